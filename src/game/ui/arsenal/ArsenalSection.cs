@@ -1,5 +1,5 @@
-// Where the player puts items on, takes them off, improves and sells them. The views report touches; the decisions are here.
-// Changes of the model are drawn once a frame, however many there were.
+// The arsenal page, where the player equips, takes off, upgrades and sells items. The views report taps, and this class decides what they do.
+// However often the inventory changes, the views are refreshed only once per frame.
 namespace Korvel.Vosk;
 
 public sealed class ArsenalSection : Component
@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>What the market has improved meanwhile is no news here, but it changes the numbers.</summary>
+    /// <summary>Opens or closes the page. Power that the player has gained elsewhere, such as in the market, does not start the power popup.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -66,11 +66,10 @@ public sealed class ArsenalSection : Component
         FillState();
     }
 
-    /// <summary>Skins and blades are chosen elsewhere.</summary>
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>What to touch next to put on something better: its cell, then the button in it, and for a weapon its slot.</summary>
+    /// <summary>Returns the element to tap next in order to equip a better item, or null: first the item, then its button, then perhaps a slot.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
@@ -116,7 +115,7 @@ public sealed class ArsenalSection : Component
     void FillState()
     {
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // what is worn offers nothing while a slot is chosen
+            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // a tap on a slot now means "put it here"
         if (_state == EnumInventoryViewState.DEFAULT)
         {
             foreach (var slot in _equipment.GetSlots())
@@ -147,7 +146,7 @@ public sealed class ArsenalSection : Component
         EndChange();
     }
 
-    /// <summary>What the player wears stays on, whatever happens to the program in the next fight.</summary>
+    /// <summary>Saves at once, so that the change survives a crash in the next fight.</summary>
     static void EndChange()
     {
         Sound.PlayOneShot(EquipSound);
@@ -182,7 +181,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>What can be done with an item follows from where its cell lies: a spare copy of a worn item is no worn item.</summary>
+    /// <summary>Opens the window about an item. Only its cell tells whether it is worn, because the inventory may hold another one like it.</summary>
     void ShowInfo(InventoryItemView cell)
     {
         bool isWorn = _equipment.Has(cell);
@@ -203,7 +202,7 @@ public sealed class ArsenalSection : Component
         });
     }
 
-    /// <summary>The item that now stands in its place is shown next; after the last one the first.</summary>
+    /// <summary>Sells an item and shows the one that moves into its place, or the first if it was the last.</summary>
     void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
     {
         ShowChanges();
@@ -221,7 +220,7 @@ public sealed class ArsenalSection : Component
             ShowInfo(left[index >= 0 && index < left.Count ? index : 0]);
     }
 
-    /// <summary>Goes on to the neighbour of the shown item, round both ends.</summary>
+    /// <summary>Shows the next or previous item. After the last comes the first. Returns false if the current item is not in the list any more.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
         int at = IndexOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);
@@ -231,7 +230,7 @@ public sealed class ArsenalSection : Component
         return true;
     }
 
-    /// <summary>An improvement may have moved the item from its cell to another one.</summary>
+    /// <summary>Returns the index of the item's cell, or -1. An upgrade may have moved the item to another cell.</summary>
     static int IndexOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
         cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The player's character as the arsenal shows it: the unit of a fight, without its health bar and its rules, on a stage of its own.
-/// It holds the first weapon that is worn, and turns with the finger.
-/// </summary>
+/// <summary>The player's character on the arsenal page, holding the first weapon that is equipped. The player can turn it with a finger.</summary>
 public sealed class EquipmentCharacterDummy : IDisposable
 {
     const string Stage = "UI/ItemPreviews/MarketSkinPreviewContainer", WeaponBone = "WeaponBone";
@@ -60,7 +57,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
         _characterEntity.Destroy();
     }
 
-    /// <summary>Puts the weapon of a slot into his hands.</summary>
+    /// <summary>Puts a weapon into the character's hands. Does nothing for clothes.</summary>
     void Equip(EquipmentSlot slot)
     {
         if (slot.Item.Weapon is not { } weapon)
@@ -96,7 +93,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
         ThrowWeapon();
     }
 
-    /// <summary>Up out of his hand, and back into it.</summary>
+    /// <summary>Lets the character toss its new weapon up and catch it.</summary>
     void ThrowWeapon()
     {
         if (!_activeEquipedWeapon.IsAlive())

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A slot as the arsenal draws it.</summary>
+/// <summary>An equipment slot on the arsenal page.</summary>
 [AuthoredRecord]
 public sealed class SlotData
 {
@@ -11,7 +11,7 @@ public sealed class SlotData
     Tween? _shaking;
     Vector3 _size;
 
-    /// <summary>The slot glows and beats while it can take the item that waits.</summary>
+    /// <summary>Lets the slot glow and pulse while the player has to choose a slot for a new weapon, or ends that.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))
@@ -29,7 +29,7 @@ public sealed class SlotData
     }
 }
 
-/// <summary>What the player's character wears, around its model, and what that adds up to.</summary>
+/// <summary>Shows the player's character, the items in its equipment slots, and its total damage, health and power.</summary>
 public sealed class EquipmentView : Component
 {
     const float CharacterScale = 0.7f;
@@ -68,7 +68,7 @@ public sealed class EquipmentView : Component
         RefreshSlots();
     }
 
-    /// <summary>The model is only drawn while its page is open.</summary>
+    /// <summary>Sets whether the character is drawn. This is only needed while the page is open.</summary>
     public void SetPreviewActive(bool isActive) => _ownerModel?.SetActive(isActive);
 
     public void Dispose() => _ownerModel?.Dispose();
@@ -109,7 +109,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether an item can be taken off: never the only weapon of its kind.</summary>
+    /// <summary>Whether the player can take off an item. Of the weapons that fit into the same slots, he has to keep one.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

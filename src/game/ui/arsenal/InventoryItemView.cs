@@ -5,10 +5,7 @@ public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>
 
 public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
 
-/// <summary>
-/// An item of the arsenal: in the list, or worn. While it is selected it lies above all others, with its two buttons; an empty
-/// element keeps its place in the list meanwhile.
-/// </summary>
+/// <summary>An item on the arsenal page. While selected, it has two buttons and lies in front of the list, where an empty element keeps its place.</summary>
 public sealed class InventoryItemView : Component
 {
     [Authored] SceneObject _selection = null!;
@@ -28,10 +25,10 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
-    /// <summary>What stands for it in its list: itself, or the empty element while it is selected.</summary>
+    /// <summary>The element in the list: the item itself, or the empty one that keeps its place while it is selected.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
-    /// <summary>What is touched next to put it on.</summary>
+    /// <summary>The element to tap next in order to equip the item: the item itself, or its second button if it is selected.</summary>
     public Transform WayOn => IsSelected ? _secondButton.Transform : Transform;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
@@ -54,7 +51,7 @@ public sealed class InventoryItemView : Component
         _itemView.SetReward(item);
     }
 
-    /// <summary>Empty and hidden, until it gets the next item.</summary>
+    /// <summary>Empties and hides the cell. It can be filled again.</summary>
     public void Dispose()
     {
         Select(false);
@@ -70,7 +67,7 @@ public sealed class InventoryItemView : Component
             return;
         if (IsSelected)
         {
-            var (position, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
+            var (position, index) = (Transform.Position, Transform.SiblingIndex);      // before the empty element moves it
             _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
             _fakeElement.SiblingIndex = index;
             _fakeElement.Position = position;
@@ -89,7 +86,7 @@ public sealed class InventoryItemView : Component
         }
         int back = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        (((RectTransform)Transform).AnchoredPosition, Transform.LocalScale) = (_home, Vector3.One);     // a slot has no layout that would do it
+        (((RectTransform)Transform).AnchoredPosition, Transform.LocalScale) = (_home, Vector3.One);     // an equipment slot has no layout that would do this
         Transform.SiblingIndex = back;
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
@@ -109,12 +106,12 @@ public sealed class InventoryItemView : Component
 
     public void SetCanSelect(bool canSelect) => _canSelect = canSelect;
 
-    /// <summary>Marks an item that is better than the one that is worn.</summary>
+    /// <summary>Shows or hides the mark of items that are better than the equipped ones.</summary>
     public void SetSuperiorityBadgeState(bool isBetter) => _better.OrNull()?.SetActive(isBetter);
 
     public void Pin(bool isPinned) => _pin.OrNull()?.SetActive(isPinned);
 
-    /// <summary>A touch anywhere else drops the selection, unless the tutorial holds it.</summary>
+    /// <summary>Ends the selection when the player taps elsewhere, except during a lesson about this item.</summary>
     protected override void OnUpdate()
     {
         if (!IsSelected || !Pointer.Current.WentUp || Object.Tag == "Tutorial")
@@ -124,7 +121,7 @@ public sealed class InventoryItemView : Component
             Select(false);
     }
 
-    /// <summary>It goes along when its list is moved.</summary>
+    /// <summary>Keeps the selected item over its place in the list while the list scrolls.</summary>
     protected override void OnLateUpdate()
     {
         if (IsLifted && Transform.Position != _fakeElement.Position)

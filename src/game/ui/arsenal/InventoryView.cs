@@ -4,13 +4,13 @@ public enum EnumInventoryViewState
 {
     DEFAULT,
 
-    /// <summary>A weapon waits for the player to say in which of its slots it goes.</summary>
+    /// <summary>All slots for the new weapon are in use, and the player has to choose one of them.</summary>
     EQUIP_CONFLICT_ITEM,
 }
 
 public delegate bool ShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells);
 
-/// <summary>All items that are not worn, the best first. Its cells are reused.</summary>
+/// <summary>The list of items that are not equipped. The best comes first, unless the player reverses the order.</summary>
 public sealed class InventoryView : Component
 {
     static readonly SelectPanelData Panel = new(new("ItemView/Info"), new("ItemView/Equip"));
@@ -60,7 +60,7 @@ public sealed class InventoryView : Component
 
     public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
 
-    /// <summary>A soft refresh keeps what is selected.</summary>
+    /// <summary>Fills the list from the inventory. A soft update keeps the selection.</summary>
     public void RefreshInventoryItems(bool softUpdate)
     {
         _itemsSortedByPower.Clear();
@@ -70,7 +70,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // with what is worn: dressing changes neither
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // the first number includes equipped items
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);
@@ -89,7 +89,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
-        _itemViews.ForEach(static cell => cell.Select(false));      // a selected one lies above the list
+        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item lies in front of the list, and would stay visible without it
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }

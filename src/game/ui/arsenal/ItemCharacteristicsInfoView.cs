@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>What an item does, in words and numbers, and what its next improvement would add.</summary>
+/// <summary>Describes an item: its damage or health with the gain of the next upgrade, its other values, its affixes and its ability.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
     const float Gap = 14;
@@ -18,7 +18,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.OutfitEquipment is { ability: not 0 and var ability })
             _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // What makes it special follows at once: a weapon has figures above that, most clothes an ability, the others nothing.
+        // The affixes come directly below the ability of clothes or the values of a weapon. If there are neither, they move up.
         var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
         bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
         ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);
@@ -31,7 +31,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>What the player would have of it in a fight, and what after the next improvement.</summary>
+    /// <summary>Returns the damage or health of an item and the gain of its next upgrade, or an empty string for other items.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;
@@ -43,12 +43,12 @@ public sealed class ItemCharacteristicsInfoView : Component
         var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
         return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
 
-        // The difference of the two numbers that are read, one after the other.
+        // Rounds before it subtracts, so that the gain fits the numbers that the player sees before and after the upgrade.
         string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
             : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }
 
-    /// <summary>Fifteen percent are no sixteen because a float holds a little more.</summary>
+    /// <summary>Rounds up, but ignores the tiny errors of floats, which would make 16 of 15.</summary>
     static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
 }
 
@@ -66,7 +66,7 @@ public class CharacteristicInfoBlock : Component
     }
 }
 
-/// <summary>The figures of a weapon: one item gives a row for each.</summary>
+/// <summary>Lists the other values of a weapon, such as its magazine, with one row for each.</summary>
 public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfoBlock, Item>
 {
     public override CharacteristicInfoBlock AddElement(Item data)
@@ -91,7 +91,7 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
     }
 }
 
-/// <summary>What makes this item better than others of its kind.</summary>
+/// <summary>Lists the affixes of an item, which are its extra effects.</summary>
 public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlock, AffixInfo>
 {
     public override CharacteristicInfoBlock AddElement(AffixInfo data)
@@ -103,7 +103,7 @@ public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlo
     }
 }
 
-/// <summary>What the player can do while he wears the item.</summary>
+/// <summary>Shows the ability that the player has while he wears the item.</summary>
 public sealed class AbilitiesInfoBlock : LayoutElementKeeper<AbilityDescriptionView, ProtoAbility>
 {
     public override AbilityDescriptionView AddElement(ProtoAbility data)

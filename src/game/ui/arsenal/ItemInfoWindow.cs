@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>One item in full: what it does, what its next improvement costs and gives.</summary>
+/// <summary>Shows everything about one item. The player can upgrade, equip or sell it here.</summary>
 [ScriptType]
 public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 {
@@ -14,7 +14,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [Authored] CharacterPowerPopup _powerPopup = null!;
     [Authored] SceneObject? _freeText;
 
-    /// <summary>In place of a price, when nothing is left to improve.</summary>
+    /// <summary>Replaces the price when the item has reached its highest upgrade level.</summary>
     [Authored] SceneObject _mostText = null!;
 
     Action<Item>? _onEquipClickAction;
@@ -26,7 +26,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     public override int ZOrder => -3;
 
-    /// <summary>As long as nothing has to be paid, Enter improves, too.</summary>
+    /// <summary>Enter presses the upgrade button, too, as long as the upgrade is free.</summary>
     public override Button? MainButton => _isUpgradeFree && _upgradeButton.Interactable && CanReach(_upgradeButton) ? _upgradeButton : base.MainButton;
 
     [NotForScripts]
@@ -41,11 +41,11 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [NotForScripts]
     public void RestSelling() => _previewContainer.RestSelling();
 
-    /// <summary>The item that is shown, as it is now.</summary>
+    /// <summary>The shown item, including upgrades that were just bought in this window.</summary>
     [NotForScripts]
     public Item CurrentItem => _currentItem;
 
-    /// <summary>Makes the next improvement free.</summary>
+    /// <summary>Makes the next upgrade free, for the lesson about upgrades.</summary>
     public void ActivateFreeUpgrade()
     {
         _isUpgradeFree = true;
@@ -143,7 +143,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         if (money > 0)
             Show(coins, money, UiText.Number(money));
 
-        // What he has too little of is red, as in the market.
+        // A price is red if the player cannot pay it.
         void Show(uint proto, int amount, string text) => _craftInfo.AddElement(Item.Make(proto, amount))
             .SetBottomText(G.Character.Inventory.GetTotalAmount(proto) < amount ? UiText.Colored("red", text) : text);
     }
@@ -152,7 +152,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         Tweens.Scale(_arrowCollection, new(0.9f), 0.5f).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
 }
 
-/// <summary>The item of the window, with the way to its neighbours and to the merchant.</summary>
+/// <summary>Shows the item of the window, with arrows to its neighbours and a button to sell it.</summary>
 public sealed class ItemPreviewContainer : Component
 {
     public enum EnumArrow
@@ -186,7 +186,7 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
-    /// <summary>After a sale the next item stands in the same place. It can be sold when no finger has been down for a moment.</summary>
+    /// <summary>Blocks the sell button until no finger has been down for a moment. Otherwise a double tap would also sell the next item.</summary>
     public void RestSelling()
     {
         const float rest = 0.6f;
@@ -204,7 +204,6 @@ public sealed class ItemPreviewContainer : Component
             _actionButton.Interactable = true;
     }
 
-    /// <summary>Once more while it still plays, it begins again from the full size.</summary>
     public void PlayUpgradeEffect()
     {
         _upgradeEffect?.Kill(complete: true);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The chest that is opened: it jumps, and at the top of each jump it says that the next thing may be there.</summary>
+/// <summary>The chest in the window that opens it. It jumps once for each item, and raises an event when the item should appear.</summary>
 public sealed class ChestOpenAnimationEvents : Component
 {
     const float JumpSeconds = 0.25f, Jump = 0.16f, GoneSeconds = 0.2f;
@@ -15,7 +15,7 @@ public sealed class ChestOpenAnimationEvents : Component
         Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
     }
 
-    /// <summary>All is out: it makes room for what was in it.</summary>
+    /// <summary>Lets the empty chest shrink and disappear, to make room for the items.</summary>
     public void ChestDisappear()
     {
         Tweens.KillAll(this);

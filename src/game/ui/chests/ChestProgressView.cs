@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>How full a chest is. It follows the saved chest, and counts up what a level has brought.</summary>
+/// <summary>Shows how full a chest is, and counts up when the chest gets more points.</summary>
 public sealed class ChestProgressView : Component
 {
     const float Full = 0.99f;
@@ -17,10 +17,10 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised after every gain that was counted up, and when a full chest is shown.</summary>
+    /// <summary>Raised when a gain has been counted up, and when a chest is shown that is already full.</summary>
     public event Action? OnProgressEnd;
 
-    /// <summary>Shows the chest of a location; with what a level has just added, it counts from before that.</summary>
+    /// <summary>Shows the chest of a location. If "gained" is given, the bar starts that many points lower and counts up.</summary>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

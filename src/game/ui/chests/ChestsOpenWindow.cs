@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Opens a chest: each touch brings out the next thing, then all lie side by side. They already belong to the player.</summary>
+/// <summary>Shows the items from a chest, one for each tap and then all together. The player owns them already.</summary>
 [ScriptType]
 public sealed class ChestsOpenWindow : ParameterlessWindow, INews
 {
@@ -103,7 +103,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>What a chest can hold.</summary>
+/// <summary>Shows what a chest may contain, before the player opens it.</summary>
 public sealed class ChestInfoWindow : ParameterWindow<ConfLootChest>
 {
     [Authored] RewardsInfo _rewardsInfo = null!;

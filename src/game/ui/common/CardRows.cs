@@ -1,10 +1,10 @@
 namespace Korvel.Vosk;
 
-/// <summary>Rows of a card that are only there when they mean something.</summary>
+/// <summary>Hides rows of a card that have no use, without leaving a gap.</summary>
 public static class CardRows
 {
-    /// <summary>The switch for vibration, which is not there where nothing can shake.</summary>
-    /// <param name="height">By so much the card gets lower without the row.</param>
+    /// <summary>Prepares the switch for vibration. On machines that cannot vibrate, its row is hidden.</summary>
+    /// <param name="height">Height of the row. The card shrinks by it if the row is hidden.</param>
     public static void BeginVibration(Toggle box, float height)
     {
         box.Changed.Add(_ => GameSettings.VibrationToggle());
@@ -13,7 +13,7 @@ public static class CardRows
             SetRowActive(row, false, height);
     }
 
-    /// <summary>Shows or hides a row of a card. What is below moves up to its place, and the card gets lower.</summary>
+    /// <summary>Shows or hides a row of a card. The rows below move, and the card changes its height.</summary>
     public static void SetRowActive(RectTransform row, bool isActive, float height)
     {
         if (isActive == row.Object.ActiveSelf)

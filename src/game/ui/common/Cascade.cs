@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the cells of a list come one after another whenever its page opens. They can be touched from the start.</summary>
+/// <summary>Lets the cells of a list appear one after another when their page opens. They can be tapped from the start.</summary>
 public sealed class Cascade : Component
 {
     const float Apart = 0.025f, Rise = 12, Seconds = 0.12f;
 
-    /// <summary>Those further down lie outside the list, and come with the last one.</summary>
+    /// <summary>Number of cells that appear one after another. The others are out of sight, and appear together with the last of these.</summary>
     const int Most = 16;
 
     public void Play()

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public readonly record struct ChallengeInfoData(string Term, uint Value, bool IsCompleted);
 
-/// <summary>The tasks of a level that give its stars.</summary>
+/// <summary>Lists the tasks of a level. Each gives a star.</summary>
 public sealed class ChallengesInfo : LayoutElementKeeper<ChallengeInfo, ChallengeInfoData>
 {
     public override ChallengeInfo AddElement(ChallengeInfoData data)

@@ -4,13 +4,13 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
-/// <summary>Asks the player once whether it may be counted how he plays, and names the services that would get data. Either button closes it.</summary>
+/// <summary>Asks whether the game may record how the player plays, and names the services that would get these data.</summary>
 public sealed class GDPRWindow : ParameterlessWindow
 {
     [Authored] Localize _params = null!;
     [Authored] TextWithLinks? _text;
 
-    /// <summary>Pages that the text names; each fills one of its parameters.</summary>
+    /// <summary>Links in the text. Each replaces the parameter that it names.</summary>
     [Authored] List<TextLink> _links = [];
     [Authored] Button _closeButton = null!, _acceptButton = null!;
 

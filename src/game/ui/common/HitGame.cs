@@ -1,10 +1,10 @@
-// A small game of skill: an arrow swings over sectors, and the one that it points at when it stops says how often something counts.
+// A game of skill: an arrow swings over numbered sectors, and the number on which it stops multiplies a reward.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
 public sealed class SectorData
 {
-    /// <summary>Both ends in degrees, in either order; they are outside. 0 is up, and angles grow to the left.</summary>
+    /// <summary>The two ends in degrees, in any order. They are outside the sector. 0 is up, and positive angles are on the left.</summary>
     [Authored] public Vector2 AnglesRange;
     [Authored] public int Power;
 
@@ -13,7 +13,7 @@ public sealed class SectorData
 
 public sealed class HitGame : Component
 {
-    /// <summary>Walks between two numbers and turns round at each.</summary>
+    /// <summary>Moves back and forth between two numbers.</summary>
     public sealed class PingPongValue(float first, float end, float current)
     {
         const float Near = 0.01f;
@@ -21,7 +21,7 @@ public sealed class HitGame : Component
         float _current = current;
         int _sign = 1;
 
-        /// <summary>Moves on by a step, at first towards the first number, and returns where that is.</summary>
+        /// <summary>Moves on by one step, at first toward the number "first", and returns the new value.</summary>
         public float Tick(float step)
         {
             float target = _sign > 0 ? first : end, way = target - _current;
@@ -38,7 +38,7 @@ public sealed class HitGame : Component
     [Authored] Transform _arrow = null!;
     [Authored] float _minArrowLocalAngle = -90, _maxArrowLocalAngle = 90, _speedScaler = 1;
 
-    /// <summary>One for each sector: they take their places and numbers from what counts.</summary>
+    /// <summary>The images of the sectors, in the same order. Their sizes, angles and numbers are set from the sectors.</summary>
     [Authored] Image[] _fields = [];
 
     float _progress = 0.5f;
@@ -48,7 +48,7 @@ public sealed class HitGame : Component
 
     public int Power => GetActiveSector().Power;
 
-    /// <summary>Returns the first sector that contains the angle of the arrow, or one without power.</summary>
+    /// <summary>Returns the sector under the arrow, or one with power 0 if there is none.</summary>
     public SectorData GetActiveSector()
     {
         float angle = GetAngleFromProgress(_progress);
@@ -57,13 +57,12 @@ public sealed class HitGame : Component
 
     public float GetAngleFromProgress(float progress) => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, Maths.Clamp01(progress));
 
-    /// <summary>Sets the arrow off from the middle, at first towards the smaller angle.</summary>
+    /// <summary>Starts the arrow in the middle, at first toward the smaller angle.</summary>
     public void Play() => (_pingPong, IsPlaying) = (new(0, 1, 0.5f), true);
 
-    /// <summary>The arrow stays where it is.</summary>
     public void Stop() => IsPlaying = false;
 
-    /// <summary>The arrow moves on from where it was stopped.</summary>
+    /// <summary>Lets the arrow continue from where it was stopped.</summary>
     public void GoOn() => IsPlaying = true;
 
     public void Show() => Transform.GetChild(0).Object.SetActive(true);
@@ -84,7 +83,7 @@ public sealed class HitGame : Component
         _arrow.LocalEuler = new(0, 0, GetAngleFromProgress(_progress));
     }
 
-    /// <summary>A ring is drawn from its top, clockwise; the number on it stands upright in the middle of its sector.</summary>
+    /// <summary>Turns the image of a sector into its place, with an upright number in the middle.</summary>
     void Fit(Image field, SectorData sector)
     {
         const float gap = 1.5f;

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Changes the picture of a button.</summary>
 public sealed class IconChanger : Component
 {
     [Authored] Image _iconImage = null!;

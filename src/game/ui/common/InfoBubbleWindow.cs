@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>Short texts that rise and fade, above every other window.</summary>
+/// <summary>Shows short texts that rise and fade, in front of all other windows.</summary>
 public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 {
     const string BUBBLE_PATH = "UI/Elements/UIInfoBubble";
 
     const float Above = 120, Edge = 24;
 
-    /// <summary>How far a text goes up, with half its height.</summary>
+    /// <summary>Height in canvas units that a text needs in order to rise, including half of its own height.</summary>
     const float Rise = 130;
 
     UIInfoBubble? _loadedBubble;
@@ -16,7 +16,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
-    /// <summary>Shows a text above a point on the canvas, at the upper edge below it, so that a button stays in sight.</summary>
+    /// <summary>Shows a text above a point on the canvas. Near the upper edge of the screen, it is shown below the point.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
     public void MakeBubble(string text, Vector3 position)

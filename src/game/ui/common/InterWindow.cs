@@ -2,10 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel;
 
-/// <summary>
-/// Announces an advertisement that comes between two levels, and says what the player gets for it. Whatever closes such an
-/// advertisement while this window exists pays the bonus, whoever asked for it.
-/// </summary>
+/// <summary>Announces a full-screen advertisement. While this window exists, the player gets coins whenever such an advertisement is closed.</summary>
 public sealed class InterWindow : ParameterWindow<string>
 {
     [Authored] string _confPath = "";

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Holds a model on a stage by the path of its template, for whoever has no item.</summary>
+/// <summary>Shows a model in a preview, given the path of its template. For items, there is <see cref="ItemPreviewer"/>.</summary>
 public abstract class BaseItemPreviewer : Component
 {
     protected SceneObject? PreviewObject { get; private set; }
@@ -9,7 +9,7 @@ public abstract class BaseItemPreviewer : Component
 
     public abstract void SetCamera(Camera camera);
 
-    /// <param name="needShade">Shows only the outline, for what is not to be known yet.</param>
+    /// <param name="needShade">True to show only a dark shape, because the player should not know the item yet.</param>
     public void ChangeItem(string previewPath, bool needShade = false)
     {
         OnChangeItem(previewPath);
@@ -29,7 +29,7 @@ public abstract class BaseItemPreviewer : Component
     protected abstract SceneObject CreatePreview();
 }
 
-/// <summary>Whatever size a model has, it fills the picture.</summary>
+/// <summary>Scales every model so that it fills the preview.</summary>
 public sealed class DefaultItemPreviewer : BaseItemPreviewer
 {
     const float Share = 0.9f;
@@ -51,7 +51,7 @@ public sealed class DefaultItemPreviewer : BaseItemPreviewer
         return model;
     }
 
-    /// <summary>The longest side of the box around it takes this share of the picture's height; its middle is where it turns.</summary>
+    /// <summary>Scales the model until its longest side takes this share of the image's height, and centers it.</summary>
     static void Fit(SceneObject model, Camera camera, float share)
     {
         var at = model.Transform;

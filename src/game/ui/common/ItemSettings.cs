@@ -20,7 +20,7 @@ public sealed class ColorMarkData
     [Authored] public Color Color = Color.White;
 }
 
-/// <summary>How items look by their grade and their color mark.</summary>
+/// <summary>The colors in which the interface shows the qualities of items, and the colors of weapons.</summary>
 public sealed class ItemSettings : DataAsset
 {
     [Authored] public List<GradeData> Datas = [];

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The colors that a level asks for.</summary>
+/// <summary>Shows a label for each color that a level lists, or a neutral one if it lists none.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Comes half a second late: whoever reaches for what lay there before must not press what has come over it. A finger that is down by
-/// then has to be lifted first. Until it takes taps it is not seen, or only faintly, so that nobody taps in vain.
-/// </summary>
+/// <summary>Ignores taps during the first half second, so that the player does not press what has just appeared under his finger.</summary>
 public sealed class LateTaps : Component
 {
     const float Seconds = 0.5f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A list of the interface: one view for each thing, and something else while there is none.</summary>
+/// <summary>A list that creates one view for each piece of data. It can show something else while it is empty.</summary>
 public abstract class LayoutElementKeeper<TView, TData> : Component where TView : Component
 {
     [Authored] protected Transform _container = null!;

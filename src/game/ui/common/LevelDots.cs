@@ -9,7 +9,7 @@ public enum EnumFillerItemState
 
 public readonly record struct FillerItemData(bool IsSpecial);
 
-/// <summary>A level of a location, as a dot in a row.</summary>
+/// <summary>A dot that stands for one level of a location.</summary>
 public sealed class FillerItem : Component
 {
     const float Seconds = 0.75f;
@@ -36,10 +36,10 @@ public sealed class FillerItem : Component
     }
 }
 
-/// <summary>Reuses its dots. The last child of the container stays the last.</summary>
+/// <summary>A row of dots for the levels of a location. The last child of its container is something else, and stays the last.</summary>
 public sealed class ItemsFiller : Component
 {
-    /// <summary>Seconds from one step that is heard to the next.</summary>
+    /// <summary>Seconds between two clicks while the progress changes.</summary>
     const float Step = 0.07f;
 
     readonly List<FillerItem> _items = [];
@@ -61,7 +61,7 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    /// <summary>The steps that have been made are heard one after the other.</summary>
+    /// <summary>Moves the current level, with one click for each dot up to there.</summary>
     public void ChangeCurrentLevel(int current)
     {
         var steps = new Sequence().OwnedBy(this);
@@ -84,7 +84,7 @@ public sealed class ItemsFiller : Component
     }
 }
 
-/// <summary>How far the player has come in a location, and who waits at its end.</summary>
+/// <summary>Shows how far the player has come in a location, and the boss at its end.</summary>
 public sealed class LocationProgressFiller : Component
 {
     [Authored] Image? _bossIcon;

@@ -2,7 +2,7 @@ using Korvel.Settings;
 
 namespace Korvel;
 
-/// <summary>Says on the loading screen which version this is.</summary>
+/// <summary>Shows the version of the game on the loading screen.</summary>
 public sealed class LoaderVersionView : Component
 {
     [Authored] Label _versionText = null!;

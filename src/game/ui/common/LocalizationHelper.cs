@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Design data and scripts name some texts without their category; then each is tried.</summary>
+/// <summary>Finds texts that records and scripts name without a category, by trying all categories.</summary>
 public static class LocalizationHelper
 {
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)
@@ -13,7 +13,7 @@ public static class LocalizationHelper
     public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>
         GetTranslation(term, overrideLanguage, categories) ?? term;
 
-    /// <summary>Returns the term of a kind of item, empty for one without a name.</summary>
+    /// <summary>Returns the name of the text for this type of item, or an empty string if there is none.</summary>
     public static string GetItemTermByType(EnumItemType type) => type switch
     {
         EnumItemType.SNIPER_RIFLE => "SniperRifle",

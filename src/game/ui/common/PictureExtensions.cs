@@ -2,14 +2,14 @@ namespace Korvel.Vosk;
 
 public static partial class Extensions
 {
-    /// <summary>Things are built with their front ahead, away from whoever looks.</summary>
+    /// <summary>Angles in degrees that show a model from its side. Unturned, it would show its back.</summary>
     static readonly Vector3 FromTheSide = new(0, 90, 0);
 
     public static void LoadByPath(this Image image, string path) => image.Sprite = Assets.Load<Sprite>(path);
 
     public static void LoadByPath(this RawImage image, string path) => (image.Source, image.Sprite) = (null, Assets.Load<Sprite>(path));
 
-    /// <summary>The thing itself, in three dimensions, where there is a model of it; else its icon.</summary>
+    /// <summary>Shows a currency as a 3D model, or as an icon if it has no model.</summary>
     public static void LoadStockIcon(this RawImage image, ProtoStock stock)
     {
         if (stock.prefab.Length > 0)

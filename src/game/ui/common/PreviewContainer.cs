@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A small stage with its own camera, far from every place: one thing turns on it, and follows the finger.</summary>
+/// <summary>A small scene with its own camera that shows one object. The object turns by itself, or with the player's finger.</summary>
 public sealed class PreviewContainer : Component
 {
     const string Pivot = "MarketPivot";
@@ -9,7 +9,7 @@ public sealed class PreviewContainer : Component
     [Authored] Camera _camera = null!;
     [Authored] ItemPreviewer _previewer = null!;
 
-    /// <summary>Where something that others have made is put.</summary>
+    /// <summary>Parent of the objects that <see cref="SetItemForPreview"/> gets. If null, it is the previewer.</summary>
     [Authored] Transform? _spot;
 
     [Authored] float _dragRotateMultiplier = 0.4f;
@@ -35,7 +35,7 @@ public sealed class PreviewContainer : Component
         SetRotation();
     }
 
-    /// <summary>Puts a thing on the stage, which owns it from then on. Its middle is its child "MarketPivot", if it has one.</summary>
+    /// <summary>Shows an object, and destroys it when the next one comes. If it has a child "MarketPivot", that is put into the middle.</summary>
     public void SetItemForPreview(SceneObject thing, bool needShade = false)
     {
         var (shown, spot) = (thing.Transform, _spot ?? _previewer.Transform);
@@ -52,7 +52,7 @@ public sealed class PreviewContainer : Component
         (_startMouse, _startRot, _isDrag) = (Finger, _previewer.Transform.LocalRotation, true);
     }
 
-    /// <summary>It turns back to where it was taken, and goes on.</summary>
+    /// <summary>Turns the object back to where it was before the drag. Then it goes on turning by itself.</summary>
     public void StopDrag()
     {
         if (!_isDrag)
@@ -62,7 +62,7 @@ public sealed class PreviewContainer : Component
         Turn(Tweens.Float(0, 1, 1, part => _previewer.Transform.LocalRotation = Quaternion.Slerp(from, _startRot, part)).Eased(Ease.InOutCubic));
     }
 
-    /// <summary>Shows the front for a moment, then turns.</summary>
+    /// <summary>Shows the object from the front for a moment, before it turns by itself.</summary>
     public void ResetRotation()
     {
         _isDrag = false;
@@ -101,14 +101,14 @@ public sealed class PreviewContainer : Component
     }
 }
 
-/// <summary>Holds the model of an item.</summary>
+/// <summary>Shows the model of an item in a preview.</summary>
 public sealed class ItemPreviewer : Component
 {
     const string Shade = "Market/shop_shade";
 
     SceneObject? _previewObject;
 
-    /// <param name="needShade">Shows only the outline, for what is not to be known yet.</param>
+    /// <param name="needShade">True to show only a dark shape, because the player should not know the item yet.</param>
     public void ChangeItem(Item item, bool needShade = false)
     {
         if (item.Equipment is not { } proto)
@@ -126,7 +126,7 @@ public sealed class ItemPreviewer : Component
             ShadeObject(model);
     }
 
-    /// <summary>Only the cameras of stages see it from then on.</summary>
+    /// <summary>Moves an object to the layer that only preview cameras draw.</summary>
     public static void ApplySettingForItem(SceneObject thing) => thing.SetLayer(Layers.IndexOf("Item preview"));
 
     public static void ShadeObject(SceneObject model)

@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Korvel.Vosk;
 
-/// <summary>Draws one model into a small picture, which everybody who shows this model shares.</summary>
+/// <summary>Draws one model into a small image, which all elements share that show this model.</summary>
 public sealed class RenderObjectCamera : Component
 {
     sealed class Known
@@ -14,10 +14,10 @@ public sealed class RenderObjectCamera : Component
     const int PictureSize = 256;
     const float SecondsOfTurn = 0.4f, Punch = 0.5f;
 
-    /// <summary>How far one stage is from the next, so that a camera sees only its own model.</summary>
+    /// <summary>Metres between the models, so that each camera sees only its own.</summary>
     const float Apart = 50;
 
-    /// <summary>The layer that is drawn.</summary>
+    /// <summary>Index of the layer on which the model is drawn.</summary>
     [Authored] int _cullingMask;
 
     Transform _view = null!;
@@ -44,13 +44,13 @@ public sealed class RenderObjectCamera : Component
         FitToCamera(model);
     }
 
-    /// <summary>Sets how the model stands at first, in degrees.</summary>
+    /// <summary>Turns the model to these angles, in degrees.</summary>
     public void SetStartRotation(Vector3 startRotation) => _view.LocalRotation = Maths.FromEuler(startRotation);
 
-    /// <summary>It rests as it stands now, until <see cref="RotateView"/>.</summary>
+    /// <summary>Makes the present rotation the one to which <see cref="RotateView"/> returns.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Turns the model once around, with a jolt.</summary>
+    /// <summary>Turns the model around once and lets it grow for a moment, because its number has changed.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);
@@ -61,7 +61,7 @@ public sealed class RenderObjectCamera : Component
 
     protected override void OnCreated() => (_view, _camera) = (Object.GetChild("View").Transform, GetComponent<Camera>()!);
 
-    /// <summary>Makes the model as large as the picture, around its own middle.</summary>
+    /// <summary>Scales the model until it fills the image, and centers it.</summary>
     void FitToCamera(SceneObject model)
     {
         var whole = model.Transform;

@@ -8,10 +8,7 @@ public enum EnumPlayButtonAction
     ON_DOWN,
 }
 
-/// <summary>
-/// Offers something for watching a video: it waits until there is one, and tells its owner how it ended. What the reward is,
-/// the owner says. Where there are no videos it is not to be seen.
-/// </summary>
+/// <summary>Offers a reward for watching a video. It is enabled when a video is ready, and hidden if there are no videos at all.</summary>
 public class RewardButton : Component
 {
     [Authored] EnumPlayButtonAction _buttonAction;
@@ -19,7 +16,7 @@ public class RewardButton : Component
     [Authored] PointerListener? _eventTrigger;
     [Authored] protected Label? _takeMessage, _loadingMessage;
 
-    /// <summary>Seen while there is no video yet, and once there is one.</summary>
+    /// <summary>Shows whether a video is ready.</summary>
     [Authored] Image? _statusIcon;
     [Authored] Sprite? _loadingSprite, _readySprite;
 
@@ -33,10 +30,10 @@ public class RewardButton : Component
 
     public Sprite? ReadySprite => _readySprite ??= Assets.Load<Sprite>("UI/Icons/ads");
 
-    /// <summary>Names the video for the service.</summary>
+    /// <summary>Sets the name under which the advertising service knows this offer.</summary>
     public void SetPlacement(string placement) => _placement = placement;
 
-    /// <summary>Sets what is called when the video is over: with true when the reward was earned.</summary>
+    /// <summary>Sets what is called after the video. The argument is true if the player has earned the reward.</summary>
     public void SetHandler(Action<bool> handler) => _rewardCallback = handler;
 
     public void SetText(string text)
@@ -70,7 +67,7 @@ public class RewardButton : Component
 
     protected override void OnDisabled() => _isRunning = false;
 
-    /// <summary>Whoever closes the video early can begin it again.</summary>
+    /// <summary>Shows the video. If the player closes it early, he gets nothing, but can start it again.</summary>
     void ShowVideo() => Ads.ShowReward(_placement, () => Finish(true), _ => Finish(false));
 
     void Finish(bool isEarned)

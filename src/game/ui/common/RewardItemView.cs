@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The cell in which every list shows an item.</summary>
+/// <summary>Shows an item as an icon with its amount or its power, on the color of its quality. All lists of items use it.</summary>
 public sealed class RewardItemView : Component
 {
     [Authored] ItemSettings _settings = null!;
@@ -8,15 +8,15 @@ public sealed class RewardItemView : Component
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
 
-    /// <summary>Marks what improves things.</summary>
+    /// <summary>Shown on parts, the currency for upgrades.</summary>
     [Authored] SceneObject? _subIcon;
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
-    /// <summary>The power alone, for a small window.</summary>
+    /// <summary>The item's power without its level, for small cells.</summary>
     [Authored] Label? _powerText;
 
-    /// <summary>Few rewards are shown larger: a row of four is as wide as the picture.</summary>
+    /// <summary>Enlarges a row that has fewer than four items. Four are as wide as the screen.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
     public void SetReward(Item item)
@@ -52,7 +52,7 @@ public sealed class RewardItemView : Component
         }
     }
 
-    /// <summary>Shows something that is not certain yet: the least of it, and the most.</summary>
+    /// <summary>Shows a reward that is drawn at random, with its lowest and highest amount or power.</summary>
     public void SetPossible(Item least, Item most)
     {
         SetReward(least);
@@ -116,7 +116,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         return view;
     }
 
-    /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
+    /// <summary>Lists everything that a level can give. For a boss level that is not won yet, this includes the boss's chest.</summary>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
@@ -125,7 +125,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
-    /// <summary>What can come, with the limits of what is drawn.</summary>
+    /// <summary>Adds rewards that are drawn at random, each with its lowest and highest amount.</summary>
     public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)
     {
         Object.SetActive(true);

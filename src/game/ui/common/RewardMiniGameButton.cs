@@ -1,23 +1,23 @@
 namespace Korvel.Vosk;
 
-/// <summary>A video multiplies a reward; by how much, the arrow of a small game says at the moment of the click.</summary>
+/// <summary>Multiplies a reward for watching a video. An arrow swings over the factors, and the tap chooses the one under it.</summary>
 public sealed class RewardMiniGameButton : RewardButton
 {
     [Authored] HitGame _miniGame = null!;
 
     int _shownPower = 1;
 
-    /// <summary>The finger that held the arrow was lifted: without a click in the same frame it lay elsewhere by then, and the arrow moves on.</summary>
+    /// <summary>True if the finger that has stopped the arrow was lifted. If this was no tap on the button, the arrow moves on.</summary>
     bool _isLetGo;
 
     public HitGame MiniGame => _miniGame;
 
-    /// <summary>A watched video always counts, even when the arrow stands between two sectors.</summary>
+    /// <summary>The factor for the reward. It is at least 1, even if the arrow stands between two sectors.</summary>
     public int Power => Math.Max(_miniGame.Power, 1);
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <summary>What the reward is at a power, to be shown on the button.</summary>
+    /// <summary>Sets the function that returns the reward for a factor. The button shows its result.</summary>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;
@@ -28,7 +28,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void Init()
     {
-        // What the arrow points at under his finger counts, not what it has come to when he lifts it.
+        // The arrow stops when the finger touches the button, not only when it is lifted.
         bool wasPlaying = false;
         var finger = _button.Object.AddComponent<PointerListener>();
         finger.Pressed += _ =>
@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isLetGo = false;
-            Stop();                         // a key has not pressed it before
+            Stop();                         // for the keyboard, which clicks without a touch
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

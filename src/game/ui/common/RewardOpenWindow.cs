@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows what the player has just been given: each touch brings the next thing, then all of them.</summary>
+/// <summary>Shows what the player has just received, one item for each tap and then all together.</summary>
 public sealed class RewardOpenWindow : ParameterlessWindow, INews
 {
     [Authored] Button? _closeButton, _nextButton;
@@ -9,7 +9,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
     [Authored] Transform _container = null!, _bigItemView = null!;
     [Authored] RewardItemView _template = null!;
 
-    /// <summary>Says where it comes from, when the player has done nothing for it just now.</summary>
+    /// <summary>Explains where the items come from, if the player does not expect them.</summary>
     [Authored] Localize _reason = null!;
 
     readonly List<Item> _items = [];
@@ -24,7 +24,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
         _reason.Term = term;
     }
 
-    /// <summary>Adds what the window shows; has to be called before it is shown.</summary>
+    /// <summary>Adds an item. Has to be called before the window is shown.</summary>
     public void AddItems(Item item)
     {
         _items.Add(item);
@@ -66,12 +66,12 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
         _closeButton.OrNull()?.Object.SetActive(true);
         _tipText.OrNull()?.SetActive(false);
         if (_items.Count > 1)
-            ShowNextItem();                 // the first
+            ShowNextItem();
         else
             Next();
     }
 
-    /// <summary>The player sees what was given arrive.</summary>
+    /// <summary>Updates the counters only now, so that the player sees them grow.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 
     void ShowNextItem()

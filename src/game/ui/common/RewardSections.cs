@@ -1,4 +1,4 @@
-// Blocks of a reward window that offer more for a video, and a way past it that comes a little later.
+// Parts of reward windows: a button that offers more for watching a video, and one to skip the offer, which appears a little later.
 namespace Korvel.Vosk.Core;
 
 public enum EnumRewardResult
@@ -30,7 +30,7 @@ public abstract class BaseRewardSection : Component
         if (RewardButton.ButtonIsVisible)
             ShowSkipButtonAfterTime();
         else
-            ShowSkipButtonImmediately();        // there is nothing to wait for
+            ShowSkipButtonImmediately();        // there is no video to choose instead
     }
 
     public void ShowSkipButtonAfterTime()

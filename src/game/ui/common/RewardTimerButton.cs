@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The earlier the video is begun, the more often the reward counts.</summary>
+/// <summary>Multiplies a reward for watching a video. The factor falls while the player hesitates.</summary>
 public sealed class RewardTimerButton : RewardButton
 {
     [Authored] Image _timer = null!;
@@ -21,7 +21,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // where a video is ready, it counts down at once
+        base.Begin();                   // the countdown may start in here
     }
 
     protected override void OnCreated()

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>How a switch looks: one thing is seen while it is on, another while it is off.</summary>
+/// <summary>Shows one object while a switch is on, and another while it is off.</summary>
 public sealed class SettingsToggler : Component
 {
     [Authored] Toggle _toggle = null!;

@@ -1,8 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Every button clicks. One that has this beside it plays another sound; without a name none, because what it does is heard anyway.
-/// </summary>
+/// <summary>Replaces the usual click of the button on the same object. If no sound is named, the button is silent.</summary>
 public sealed class SoundPlayer : Component
 {
     const string Click = "button_click";

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Reports a swipe over its element, or over what stands on it, once the finger lifts.</summary>
+/// <summary>Reports swipes over its element and over the buttons on it, when the finger is lifted.</summary>
 public sealed class SwipeDetector : Component, IPointerTarget
 {
     public enum SwipeDirection
@@ -11,13 +11,13 @@ public sealed class SwipeDetector : Component, IPointerTarget
         RIGHT,
     }
 
-    const float SWIPE_THRESHOLD = 50;           // pixels of the screen
+    const float SWIPE_THRESHOLD = 50;           // pixels on the screen
 
     Vector2 _fingerDown, _fingerUp, _wayBefore;
 
     public event Action<SwipeDirection> OnSwipe = static _ => { };
 
-    /// <summary>Which swipes are wanted; the others are left to whoever above the element moves that way.</summary>
+    /// <summary>Decides which directions are reported. Other drags go to a parent element, for example to one that scrolls.</summary>
     public Func<SwipeDirection, bool> Wants { get; set; } = static _ => true;
 
     public float VerticalMove => MathF.Abs(_fingerDown.Y - _fingerUp.Y);
@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>A press that comes from a button has already gone some way, a quick one all of it.</summary>
+    /// <summary>If the drag has begun on a button, the distance that it covered there counts, too.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

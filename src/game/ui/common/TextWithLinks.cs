@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Tells which of a text's links was touched.</summary>
+/// <summary>Reports which link in a text was tapped.</summary>
 public sealed class TextWithLinks : Component, IPointerTarget
 {
     [Authored] Label _text = null!;
@@ -15,7 +15,7 @@ public sealed class TextWithLinks : Component, IPointerTarget
     }
 }
 
-/// <summary>Words of a text that open an address.</summary>
+/// <summary>Words in a text that open a web address.</summary>
 [AuthoredRecord]
 public sealed class TextLink
 {

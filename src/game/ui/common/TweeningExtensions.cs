@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public static class TweeningExtensions
 {
-    /// <summary>Counts in whole numbers; the first stands there at once.</summary>
+    /// <summary>Counts from one whole number to another. The first one is shown at once.</summary>
     public static Tween DoTMPCounter(this Label text, int startValue, int endValue, float duration, string postfix)
     {
         Write(startValue);
@@ -13,7 +13,7 @@ public static class TweeningExtensions
 
     public static Tween DoAlpha(this Image image, float endValue, float duration) => Tweens.Fade(image, endValue, duration);
 
-    /// <summary>Keeps to its target, which may move: what changes is the way between the two.</summary>
+    /// <summary>Moves an object to an offset from a target. The target itself may move meanwhile.</summary>
     public static Tween DOMoveInTargetLocalSpace(this Transform transform, Transform target, Vector3 endOffset, float duration) =>
         Tweens.Vector(() => transform.Position - target.Position, offset => transform.Position = target.Position + offset, endOffset, duration).OwnedBy(transform);
 }

@@ -1,30 +1,30 @@
 namespace Korvel.Vosk;
 
-/// <summary>Texts that windows put together. Colors are names of content/colors.txt.</summary>
+/// <summary>Formats numbers and texts for windows. The names of colors are those of content/colors.txt.</summary>
 public static class UiText
 {
-    /// <summary>Writes a number with its thousands apart: 12 480.</summary>
+    /// <summary>Formats a number with spaces between the thousands, such as 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
-    /// <summary>Writes a name as a title. No capital stands for ß, so it becomes two.</summary>
+    /// <summary>Returns the text in capital letters. ß becomes SS.</summary>
     public static string InCapitals(this string text) => text.ToUpperInvariant().Replace("ß", "SS", StringComparison.Ordinal);
 
-    /// <summary>Writes a number with what is behind its point, which is a comma in some languages.</summary>
+    /// <summary>Formats a number with the decimal separator of the current language.</summary>
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
-    /// <summary>Writes what a text names as "@abilities/medkit.level_stats.heal": that number of the record. Null when there is none.</summary>
+    /// <summary>Returns the number that a text names, such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
     public static string? OfRecord(string name) =>
         name.Split('.', 2) is [var record, var field] && AutogenBundle.FindNumber(G.Configs.Find<ConfBase>(record), field) is { } number ? Decimal((float)number, "0.##") : null;
 
-    /// <summary>Writes a part, 0 to 1, and only a whole one as 100.</summary>
+    /// <summary>Formats a share from 0 to 1. It is rounded down, so that only the whole is 100%.</summary>
     public static string Percent(float part) => $"{(int)(part * 100)}%";
 
-    /// <summary>What can come of something that is drawn: one number where that is certain.</summary>
+    /// <summary>Formats a range, or a single number if both ends are the same.</summary>
     public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
 
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>Writes what something is, quietly, and how much of it.</summary>
+    /// <summary>Formats a value after its name, which has a quiet color.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

@@ -1,4 +1,4 @@
-// Parts of a window that follow a number which something else counts.
+// Components that react to a number, which another component sets.
 namespace Korvel.Vosk;
 
 public enum Comparison
@@ -8,7 +8,7 @@ public enum Comparison
     EQUAL = 2,
 }
 
-/// <summary>Shows its object for some values and hides it for the others.</summary>
+/// <summary>Shows its object only while the number fulfils a condition.</summary>
 public sealed class ValueActivator : Component
 {
     [Authored] float _requireValue;
@@ -25,7 +25,7 @@ public sealed class ValueActivator : Component
     };
 }
 
-/// <summary>Hands a value on along a curve.</summary>
+/// <summary>Converts the number with a curve, and passes the result on.</summary>
 public sealed class ValueEvaluator : Component
 {
     [Authored] Curve _curve = Curve.Linear;

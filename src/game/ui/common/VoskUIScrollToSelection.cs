@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keeps a chosen element of a list in sight: the list moves there, faster from far away. A touch or a key ends that.</summary>
+/// <summary>Scrolls a list until the selected element is visible. A touch or a key stops it.</summary>
 public sealed class VoskUIScrollToSelection : Component
 {
     [Flags]
@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Speeds are meant for each inch of the screen; a desktop's window does not know how large that is.</summary>
+    /// <summary>Assumed pixels per inch, because scroll speeds are multiplied by the size of the screen in inches.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;
@@ -39,12 +39,12 @@ public sealed class VoskUIScrollToSelection : Component
     [Authored] ScrollMethod _usedScrollMethod = ScrollMethod.MOVE_TOWARDS;
     [Authored] float _scrollSpeed = 50, _endOfListJumpScrollSpeed = 150;
 
-    /// <summary>From which share of the screen on a way counts as a long one.</summary>
+    /// <summary>Share of the screen from which a distance is scrolled with the higher speed.</summary>
     [Authored] float _jumpOffsetThreshold = 1;
 
     [Authored] MouseButton _cancelScrollMouseButtons = MouseButton.ANY;
 
-    /// <summary>Capital letters and digits, without anything between them.</summary>
+    /// <summary>Keys that stop the scrolling: capital letters and digits without separators, such as "WASD1".</summary>
     [Authored] string _cancelScrollKeys = "";
 
     SceneObject? _selection, _lastCheckedSelection;
@@ -68,7 +68,7 @@ public sealed class VoskUIScrollToSelection : Component
 
     public string CancelScrollKeys => _cancelScrollKeys;
 
-    /// <summary>Sets the element; with none the next choice counts, also when it is the same.</summary>
+    /// <summary>Sets the element to scroll to, even if it is the same as before. Null selects nothing.</summary>
     public void SetSelection(SceneObject? selection) => (_selection, _lastCheckedSelection) = (selection, null);
 
     protected override void OnCreated()

@@ -1,16 +1,16 @@
-// Plays tests that are written as script functions, one after another, and notes how each has ended. The list of tests outlives a run.
+// Runs automatic tests, which are script functions, one after another, and records their results. The list of tests is saved.
 using System.Globalization;
 using System.Text.Json;
 using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>One test of the list, with what is handed to it.</summary>
+/// <summary>One test of the list, with its arguments and its result.</summary>
 public sealed class TestInfo
 {
     public ConfBotTest Config = new();
 
-    /// <summary>A text, a whole number, a number or a truth value for each argument of the test, as far as they were edited.</summary>
+    /// <summary>The arguments up to the last one that was edited. Each is a string, an int, a float or a bool.</summary>
     public List<object?> Args = [];
     public EnumResult Result;
     public bool IsActive = true;
@@ -21,10 +21,7 @@ public sealed class TestInfo
 
     public TestInfo(ConfBotTest config, List<object?> args, bool isActive) => (Config, Args, IsActive) = (config, args, isActive);
 
-    /// <summary>
-    /// Arguments before this one that nobody has edited get the default of their type. False when nothing changes; so it is while a
-    /// number is being typed and is none yet.
-    /// </summary>
+    /// <summary>Sets an argument from a text. Returns false if nothing has changed, also while the text is no valid value.</summary>
     public bool SetArg(int index, string text)
     {
         if (Parse(Config.args[index].type, text) is not { } value)
@@ -40,7 +37,7 @@ public sealed class TestInfo
         return true;
     }
 
-    /// <summary>What comes from a file has the types of JSON; the test's record says which are meant.</summary>
+    /// <summary>Converts the arguments from JSON values to the types in the test's record.</summary>
     internal void RestoreTypes()
     {
         for (int i = 0; i < Args.Count; i++)
@@ -48,7 +45,7 @@ public sealed class TestInfo
                 ? Parse(Config.args[i].type, element.ToString()) : null;
     }
 
-    /// <summary>None when the text is no value of that type.</summary>
+    /// <summary>Returns null if the text is no value of this type.</summary>
     static object? Parse(EnumType type, string text) => type switch
     {
         EnumType.STRING => text,
@@ -82,7 +79,7 @@ public sealed class Bot
 
     public bool SpeedUpIsActivated { get; private set; }
 
-    /// <summary>Carries the script of the current test, in the world of the game.</summary>
+    /// <summary>The entity that runs the script of the current test.</summary>
     public Entity ActiveEntity { get; private set; }
 
     public ConfBot? Conf { get; private set; }
@@ -103,7 +100,7 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
-    /// <summary>Whoever shows the bot first reads which tests there are, and the list of the last run.</summary>
+    /// <summary>Loads the bot's record and the saved list of tests, unless they are loaded already.</summary>
     public void Prepare()
     {
         if (!IsInitiated)
@@ -129,14 +126,14 @@ public sealed class Bot
         G.Instance!.StopRoutine(_loop);
         _loop = null;
         if (ActiveEntity.IsAlive)
-            ActiveEntity.Destroy();             // its script ends with it
+            ActiveEntity.Destroy();             // this also stops its script
         OnStopped?.Invoke();
         CurrentTest = null;
     }
 
     public void SaveTests() => Storage.Current.Preferences.SetString(Preference, JsonSerializer.Serialize(Tests, Fields));
 
-    /// <summary>A list that cannot be read any more is an empty one.</summary>
+    /// <summary>Loads the saved list of tests. If it cannot be read, the list is empty.</summary>
     public void LoadTests()
     {
         Tests = [];
@@ -172,7 +169,7 @@ public sealed class Bot
                 CurrentTest = Tests.Find(static test => test is { IsActive: true, Result: EnumResult.NONE });
                 if (CurrentTest == null)
                 {
-                    _loop = null;               // ends by itself
+                    _loop = null;               // this routine ends by itself, so StopBot need not stop it
                     StopBot();
                     yield break;
                 }
@@ -182,7 +179,7 @@ public sealed class Bot
         }
     }
 
-    /// <summary>A test that failed, gave no result or lost its entity has not succeeded, and the next one begins.</summary>
+    /// <summary>Whether the current test is over. If it gave no result or lost its entity, the result is FAIL.</summary>
     bool TryFinish(out EnumResult result)
     {
         result = EnumResult.FAIL;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The bot in the menu of developers: its tests, their arguments, and how they have ended.</summary>
+/// <summary>The bot's part of the developer menu: its tests with their arguments and results.</summary>
 public sealed class CheatsBotSection : Component
 {
     [Authored] BotTestView _testViewTemplate = null!;
@@ -11,7 +11,7 @@ public sealed class CheatsBotSection : Component
 
     readonly List<BotTestView> _views = [];
 
-    /// <summary>The bot, which outlives the window.</summary>
+    /// <summary>The bot. It goes on when the window is closed.</summary>
     public static Bot Bot => Host.Current.Store<Bot>();
 
     public void Init()
@@ -88,7 +88,6 @@ public sealed class CheatsBotSection : Component
     }
 }
 
-/// <summary>One test of the list.</summary>
 public sealed class BotTestView : Component
 {
     [Authored] Label _title = null!, _result = null!;
@@ -125,10 +124,10 @@ public sealed class BotTestView : Component
             view.Init(Test.Config.args[i].name, i < Test.Args.Count ? FormattableString.Invariant($"{Test.Args[i]}") : null, text => Change(index, text));
         }
         foreach (var group in new[] { Transform, Transform.Parent! })
-            group.GetComponent<LayoutGroup>()?.Arrange();       // the row has grown
+            group.GetComponent<LayoutGroup>()?.Arrange();       // the arguments have made the row higher
     }
 
-    /// <summary>A text that is none of the argument's type changes nothing.</summary>
+    /// <summary>Changes and saves an argument. Ignores text that does not fit its type.</summary>
     void Change(int index, string text)
     {
         if (Test.SetArg(index, text))
@@ -136,7 +135,6 @@ public sealed class BotTestView : Component
     }
 }
 
-/// <summary>One argument of a test.</summary>
 public sealed class BotTestArgView : Component
 {
     [Authored] TextField _inputField = null!;

@@ -1,6 +1,6 @@
-// The menu of developers, in front of all other windows: things for nothing, ways into levels, the bot and the remote values.
-// Only its small button is seen until somebody opens it, and nothing at all where cheats are switched off. When something has failed,
-// one line says what and where: enemies who stand still otherwise look like a fault of the level.
+// The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. At first only a small
+// button is visible, and without cheats nothing at all. After an error, the window shows a line with the cause. Without it, an enemy whose
+// script has failed would look like a mistake in the level.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
@@ -11,12 +11,12 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 {
-    /// <summary>Seconds that the line about a failure stays, and what fits into it; all of it stands in the log.</summary>
+    /// <summary>Seconds for which an error is shown, and the number of letters after which it is cut. The log has the whole text.</summary>
     const int TELLS_FOR = 20, MOST_LETTERS = 80;
 
     const uint ADD_COINS_VALUE = 1000, ADD_WEAPON_TOKENS_VALUE = 15, ADD_BP_TOKENS_VALUE = 100;
 
-    /// <summary>Windows that stay seen when all others are made transparent.</summary>
+    /// <summary>Windows that stay visible when the developer hides all others.</summary>
     static readonly List<Type> IGNORED_WINDOWS = [];
 
     [Authored] Button _closeButton = null!, _cpButton = null!, _addCoinsButton = null!, _addWeaponTokensButton = null!, _addBPTokensButton = null!,
@@ -35,7 +35,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -100;
 
-    /// <summary>Makes all windows transparent, this one too. They stay active, so a second touch of the button brings them back.</summary>
+    /// <summary>Whether windows are visible. Hidden ones are only transparent, so the same button still works and brings them back.</summary>
     public bool WindowEnable
     {
         get => _windowEnable;
@@ -70,7 +70,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _levelsDropdown.SetOptions(WorldNavigator.Levels.Select(static level => $"{WorldNavigator.GetLevelNumber(level)}  {Localization.Translate(level.name)}"), 0);
         _selectLevelButton.Clicked.Add(RestartInLevel);
         foreach (var button in new[] { _cpButton, _killEnemyButton })
-            button.Object.SetActive(false);     // nothing stands behind them
+            button.Object.SetActive(false);     // these buttons have no function
         _allWindowsGroup = Transform.Parent!.Object.GetOrCreate<CanvasGroup>();
         foreach (var type in IGNORED_WINDOWS)
             UI.GetOrCreate(type)!.Object.GetOrCreate<CanvasGroup>().IgnoresParents = true;
@@ -97,7 +97,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + TELLS_FOR);
     }
 
-    /// <summary>"enemy.quill:57 Health_Current: the entity is gone"; of what is no script's, the beginning.</summary>
+    /// <summary>Returns the place and cause of a script error, such as "enemy.quill:57  The entity is gone". Of other errors, returns the first line.</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));
@@ -114,7 +114,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
     protected override void OnShowed()
     {
         if (!BuildSettings.CHEATS_ENABLE)
-            Shown += HideAgain;                 // after everybody else has heard of it
+            Shown += HideAgain;                 // the window can only be hidden after all listeners know that it was shown
     }
 
     void HideAgain(Window self)
@@ -126,7 +126,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     void Open(SceneObject menu)
     {
-        bool isInMenu = G.ECS!.TryGet(EnumWorld.MENU, out _);           // only there somebody waits for the start of a level
+        bool isInMenu = G.ECS!.TryGet(EnumWorld.MENU, out _);           // levels can only be started from the menu
         foreach (var start in new Component[] { _skipLevelButton, _selectLevelButton, _levelsDropdown })
             start.Object.SetActive(isInMenu);
         _devMenu.SetActive(menu == _devMenu);
@@ -148,16 +148,16 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     void AddWeapon() => G.Character.Inventory.AddItem(Item.Make(G.Configs.Get<ProtoWeapon>(_weaponsDropdown.Caption!.Text).id, 1));
 
-    /// <summary>Scripts of the menu wait for it.</summary>
+    /// <summary>Starts the next level. The scripts of the menu react to the event.</summary>
     void NextLevel()
     {
         if (!G.ECS!.TryGet(EnumWorld.MENU, out var menu))
             return;
         menu!.World.NewEntity().Set(new ecs.LevelStartEvent());
-        _devMenu.SetActive(false);              // the level is what he wants to see
+        _devMenu.SetActive(false);              // it would cover the level
     }
 
-    /// <summary>The event carries location and level, as the window of a level does.</summary>
+    /// <summary>Starts the level that is selected in the list.</summary>
     void RestartInLevel()
     {
         var level = WorldNavigator.Levels[_levelsDropdown.Value];

@@ -1,5 +1,5 @@
-// The remote values in the menu of developers: what each says at the moment, read in four ways, and a copy of it that can be
-// edited. The copies lie among the preferences under the names of their keys; the game itself never reads them.
+// The remote settings in the developer menu. Each is shown as four types. An edited copy is saved in the preferences under the same key, but the
+// game itself does not read it.
 using System.Globalization;
 using System.Text.Json;
 using Korvel.Vosk.Remote;
@@ -26,7 +26,7 @@ public sealed class RemoteOverrideCheatsMenu : Component
         RestoreOverrideTable();
     }
 
-    /// <summary>Adds a row for a key that has none yet.</summary>
+    /// <summary>Adds a row for a setting, unless it has one already.</summary>
     public void AddConfig(string key)
     {
         if (!_overrideConfigsCollection.Exists(row => row.ConfigName == key))
@@ -77,7 +77,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Shows a key in all readings and keeps an edited copy of them. Showing one already stores it.</summary>
+/// <summary>Shows a remote setting as all four types, and saves an edited copy. Opening it already saves a copy.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;
@@ -116,7 +116,7 @@ public sealed class RemoteConfigInfoView : Component
         Object.SetActive(false);
     });
 
-    /// <summary>A value that cannot be read this way counts as none.</summary>
+    /// <summary>Returns the default if the value cannot be read as this type.</summary>
     static T Read<T>(Func<T> reading) where T : struct
     {
         try

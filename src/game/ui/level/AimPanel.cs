@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>An aim mark that fades in before its backdrop, and arrows that point to things outside the picture.</summary>
+/// <summary>Shows a crosshair that fades in, and arrows to objects that are not on the screen.</summary>
 public sealed class AimPanel : ParameterlessWindow
 {
     [Authored] Graphic _back = null!, _aim = null!;
@@ -39,7 +39,7 @@ public sealed class AimPanel : ParameterlessWindow
     }
 }
 
-/// <summary>An arrow for each target, turned from the middle of the screen toward it.</summary>
+/// <summary>Shows an arrow for each target, which points to it from the middle of the screen.</summary>
 public sealed class UIWorldPositionIndicators : Component
 {
     [Authored] RectTransform _indicatorTemplate = null!;
@@ -65,7 +65,7 @@ public sealed class UIWorldPositionIndicators : Component
         _indicators.RemoveAt(known);
     }
 
-    /// <summary>An arrow points to where the view has to turn, so also away from the middle for what lies behind it.</summary>
+    /// <summary>Turns each arrow to the side to which the camera has to turn to see the target.</summary>
     protected override void OnUpdate()
     {
         var eye = CameraManager.Main.Transform;

@@ -1,10 +1,10 @@
 namespace Korvel.Vosk;
 
-/// <summary>Aiming while a finger is held down: it fires when the finger goes, unless that is on the way out.</summary>
+/// <summary>Lets the player aim while he holds a finger down. The weapon fires on release, unless the finger is on the close button.</summary>
 [ScriptType]
 public sealed class AimWindow : ParameterlessWindow
 {
-    /// <summary>What lies along the lower edge of the screen.</summary>
+    /// <summary>Height in canvas units that a banner advertisement may take at the bottom of the screen.</summary>
     const float BANNER_HEIGHT = 150;
 
     [Authored] Button _aimCloseButton = null!;
@@ -39,7 +39,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetVisibleAutoMoveLeft(bool state) => _autoMoveLeft.SetActive(state);
 
-    /// <summary>Shows the explanations that are meant for as many levels as the player has completed.</summary>
+    /// <summary>Shows the lessons for the number of levels that the player has completed.</summary>
     public void ShowTutors()
     {
         int completed = Save.Progress.GetCompletedLevels();
@@ -80,7 +80,7 @@ public sealed class AimWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A hint for players who have completed so many levels; −1 has no end.</summary>
+/// <summary>A lesson for players who have completed between MinLevel and MaxLevel levels. A MaxLevel of -1 means no upper limit.</summary>
 [AuthoredRecord]
 public sealed class TutorialView
 {

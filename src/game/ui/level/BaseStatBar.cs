@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>What shows the health of a unit: a bar over its head, or the player's own display.</summary>
+/// <summary>Shows the health of a unit: a bar over its head, or the player's own display.</summary>
 public abstract class BaseStatBar : Component
 {
     public abstract void SetVisibleState(bool state);
 
     public abstract void SetValues(float current, float max);
 
-    /// <summary>Shows a value as it is, not as a part of the maximum.</summary>
+    /// <summary>Shows the current health, in points.</summary>
     public abstract void SetValue(float value);
 
     public abstract void SetBack(float value);

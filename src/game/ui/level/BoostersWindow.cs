@@ -2,10 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// What the player can use in a fight beside his weapons. Abilities share one charge, boosters are counted. Scripts say what a
-/// tap does.
-/// </summary>
+/// <summary>The player's buttons for abilities and boosters in a fight. Abilities use up charge. Scripts decide what a tap does.</summary>
 [ScriptType]
 public sealed class BoostersWindow : ParameterlessWindow
 {
@@ -17,19 +14,18 @@ public sealed class BoostersWindow : ParameterlessWindow
     [Authored] Image _chargeBar = null!;
     [Authored] Label _chargeText = null!;
 
-    /// <summary>The buttons, and the charge below them.</summary>
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
-    /// <summary>Where boosters stand: at the other edge.</summary>
+    /// <summary>The buttons of boosters, at the other edge of the screen.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
-    /// <summary>What is left of the buttons to see while a finger aims. A touch that is shorter changes nothing.</summary>
+    /// <summary>Opacity of the buttons while the player aims, and the seconds for which a touch has to last before they fade.</summary>
     const float Faint = 0.12f, ShortTouch = 0.15f;
 
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds in which the buttons fade out, and in which they come back.</summary>
     const float Fades = 0.2f, Returns = 0.06f;
 
-    /// <summary>Seconds after the player's plates below them.</summary>
+    /// <summary>Seconds by which the buttons appear later than the player's health and weapons.</summary>
     const float Behind = 0.2f;
 
     int _shownCharge = -1;
@@ -46,8 +42,8 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>The shortest way up or to the left for what would lie on the buttons at the right edge.</summary>
-    /// <param name="area">On the canvas.</param>
+    /// <summary>Returns the shortest move up or to the left after which an area does not cover the buttons. Zero if it does not cover them now.</summary>
+    /// <param name="area">The area in canvas units.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)
     {
@@ -64,7 +60,7 @@ public sealed class BoostersWindow : ParameterlessWindow
         return area.Right - left < top - area.Y ? new(left - area.Right, 0) : new(0, top - area.Y);
     }
 
-    /// <summary>Shows what all abilities draw from.</summary>
+    /// <summary>Shows the charge that all abilities use, and which of them the player can afford.</summary>
     public void ShowCharge(int charge, int most)
     {
         if (charge == _shownCharge)
@@ -76,7 +72,7 @@ public sealed class BoostersWindow : ParameterlessWindow
         _boosters.ForEach(view => view.ShowWhetherEnough(charge));
     }
 
-    /// <summary>Late when a level begins, at once when the fight goes on after an offer.</summary>
+    /// <summary>Delays the buttons until the player's health and weapons have appeared.</summary>
     protected override void OnShowed()
     {
         float delay = (UI.GetWindow<PlayerWindow>()?.PlatesDelay ?? 0) + Behind;
@@ -84,7 +80,7 @@ public sealed class BoostersWindow : ParameterlessWindow
             group.GetComponent<Appearance>()!.Delay = delay;
     }
 
-    /// <summary>The finger that aims cannot press a button: so long they make way for whoever stands behind them.</summary>
+    /// <summary>Fades the buttons while the player aims, so that he can see enemies behind them.</summary>
     protected override void OnUpdate()
     {
         _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } ? _aims + Clock.UnscaledDeltaTime : 0;
@@ -102,7 +98,7 @@ public sealed class BoosterView : Component
     [Authored] Graphic _back = null!;
     [Authored] Image _icon = null!;
 
-    /// <summary>The outline of the icon, behind it: what is left to see while the button is dimmed.</summary>
+    /// <summary>An outline behind the icon, which stays visible while the button is dimmed.</summary>
     [Authored] Image _outline = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;
@@ -122,7 +118,7 @@ public sealed class BoosterView : Component
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Shows what one use takes of the charge, in the place of a count.</summary>
+    /// <summary>Shows the charge that one use costs, in place of the number that is left.</summary>
     public void SetCost(int cost)
     {
         _cost = cost;
@@ -131,7 +127,7 @@ public sealed class BoosterView : Component
         _countTag.SetActive(false);
     }
 
-    /// <summary>The cost is red as long as there is less.</summary>
+    /// <summary>Shows the cost in red if the charge is too low.</summary>
     [NotForScripts]
     public void ShowWhetherEnough(int charge)
     {
@@ -139,7 +135,7 @@ public sealed class BoosterView : Component
         _costSign.Color = Shades.One(_costText.Shade);
     }
 
-    /// <summary>Whether it takes taps; how it looks is another matter.</summary>
+    /// <summary>Sets whether the button reacts to taps. This does not change how it looks.</summary>
     public void SetCanActive(bool can_active) => _button.Interactable = can_active;
 
     public void ShowCooldown()
@@ -171,7 +167,6 @@ public sealed class BoosterView : Component
         _icon.Color = _icon.Color with { A = disabled ? DisabledIcon : 1 };
     }
 
-    /// <summary>Fills the button with its ability, also while the window is hidden.</summary>
     [NotForScripts]
     public void Init(ProtoAbility config)
     {
@@ -191,7 +186,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Lies over a booster and fills, or empties, with the time.</summary>
+/// <summary>Covers a button with a sign that fills or empties as time passes.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;
@@ -208,5 +203,5 @@ public class BoosterCooldownView : Component
     public void Hide() => Object.SetActive(false);
 }
 
-/// <summary>Shows for how long a booster still works.</summary>
+/// <summary>Shows how long a booster still works.</summary>
 public sealed class BoosterActiveView : BoosterCooldownView;

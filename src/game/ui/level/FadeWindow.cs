@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the whole screen with the loading screen's picture; while anything of it is seen, it takes the touches.</summary>
+/// <summary>Covers the whole screen with the image of the loading screen. It blocks touches until it is completely transparent.</summary>
 public sealed class FadeWindow : ParameterlessWindow, IAside
 {
     [Authored] CanvasGroup _group = null!;
@@ -14,15 +14,15 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     public void SetFade(float value) => (_group.Alpha, _group.BlocksPointer) = (value, value > 0);
 
-    /// <summary>Covers or uncovers what lies behind over time; a fade that still runs ends.</summary>
+    /// <summary>Fades to an opacity over some seconds. Replaces a fade that is still running.</summary>
     public void Fade(float value, float time)
     {
         _fade?.Kill();
         _fade = Tweens.Float(_group.Alpha, value, time, SetFade).OwnedBy(_group);
     }
 
-    /// <summary>Covers everything at once and lets it through again; touches pass from the start.</summary>
-    /// <param name="onBegin">Called when what lies behind begins to be seen.</param>
+    /// <summary>Covers the screen until the scene behind it can be drawn, then fades out. Touches reach the windows behind from the start.</summary>
+    /// <param name="onBegin">Called when the fade begins.</param>
     [NotForScripts]
     public static void LetThrough(float seconds, Action onBegin)
     {
@@ -34,19 +34,19 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     protected override void OnInit() => SetFade(0);
 
-    /// <summary>The same picture as on the loading screen before or after it.</summary>
+    /// <summary>Shows the same image as the loading screen that comes before or after it.</summary>
     protected override void OnShowed()
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;
         _loading.SetActive(picture != null);
-        _plain.Color.A = picture == null ? 1 : 0;       // two covers, one over the other, let the menu through too late
+        _plain.Color.A = picture == null ? 1 : 0;       // two covers on top of each other would hide the menu for longer
         if (picture != null)
             LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
-    /// <summary>The first picture of a new place takes longer than others, which must not count as time that has passed.</summary>
+    /// <summary>Waits for the first complete frame before the fade begins. It takes longer than others, and would use up the time of the fade.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);

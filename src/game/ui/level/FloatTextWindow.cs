@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>Damage numbers and captions that rise from a point of the level. Their items come from pools.</summary>
+/// <summary>Shows damage numbers and short texts that rise from a point in the level.</summary>
 public sealed class FloatTextWindow : ParameterlessWindow
 {
     [Authored] FloatTextWorldItem _worldTextTemplate = null!;
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>Every other number rises a step to the left.</summary>
+    /// <summary>True if the newest number rises to the left. Numbers alternate, so that they do not cover each other.</summary>
     bool _isAside;
 
     FloatTextUIItem? _lastNumber;
@@ -45,14 +45,13 @@ public sealed class FloatTextWindow : ParameterlessWindow
 
     public void OnTextCompleted(SceneObject textWorld) => Assets.Release(textWorld);
 
-    /// <summary>Pools of an earlier level are taken up again.</summary>
     protected override void OnShowed()
     {
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_worldTextTemplate.Object);
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
 
-    /// <summary>What still rises would stay where it is.</summary>
+    /// <summary>Removes the texts that are still rising. Hiding the window ends their animation, so they would stay on the screen for ever.</summary>
     protected override void OnHidden()
     {
         foreach (var item in GetComponentsInChildren<FloatTextUIItem>())
@@ -60,25 +59,25 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>How a kind of text looks. Without a shade it takes the color that it comes with.</summary>
+/// <summary>The look of one kind of text. Without a shade, the text has the color that the event asks for.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
     [Authored] public string Shade = "", Line = "ink";
 
-    /// <summary>Multiplies the size that it comes with.</summary>
+    /// <summary>Factor for the font size that the event asks for.</summary>
     [Authored] public float Scale = 1;
     [Authored] public float Outline;
     [Authored] public bool IsInCapitals;
 }
 
-/// <summary>A text on the canvas. It gives way to whatever else is to be read there.</summary>
+/// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>It flies a little further than it goes, and comes back.</summary>
+    /// <summary>Factor for the furthest point of the animation, which goes a little too far and comes back.</summary>
     const float Overshoot = 1.1f;
 
-    /// <summary>Height of a figure by that of its line.</summary>
+    /// <summary>Height of a digit as a share of the font size.</summary>
     const float Capitals = 0.75f;
 
     [Authored] Label _text = null!;
@@ -88,10 +87,10 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>Where the point that it belongs to was in the picture.</summary>
+    /// <summary>Where the text's point in the world was on the canvas in the last frame.</summary>
     Vector2 _seen;
 
-    /// <summary>A word says something about the number that it stands on, and goes where that goes.</summary>
+    /// <summary>The number on which this word stands, and the word that stands on this number. Both move together.</summary>
     FloatTextUIItem? _below, _word;
     Sequence? _motion;
 
@@ -120,7 +119,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Sets how the text moves; has to be called after text, color and size.</summary>
+    /// <summary>Chooses the style by the text itself. Has to be called after text, color and size are set.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
@@ -135,7 +134,7 @@ public sealed class FloatTextUIItem : Component
             _text.Shade = "ffffff";
     }
 
-    /// <param name="aside">To the right of where it would rise to.</param>
+    /// <param name="aside">Canvas units to the right. Negative values go to the left.</param>
     public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
         _end = new(aside, height);
@@ -155,7 +154,7 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
-    /// <summary>It stays with who was hit when the view turns, and leaves the picture with him.</summary>
+    /// <summary>Keeps the text at its point in the world when the camera turns, even if that point leaves the screen.</summary>
     protected override void OnLateUpdate()
     {
         if (CameraManager.Main.WorldToViewport(_worldPosition).Z > 0)
@@ -168,7 +167,7 @@ public sealed class FloatTextUIItem : Component
             GiveWay();
     }
 
-    /// <summary>A banner may come while it can still be read.</summary>
+    /// <summary>Moves the text to a free place, because a banner may appear over it. A word stays on its number.</summary>
     void GiveWay()
     {
         if (_below is { Object.ActiveInScene: true } number && number._word == this)
@@ -210,7 +209,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <param name="height">How far it flies is the target's matter.</param>
+    /// <param name="height">Not used, because the target of the text decides how far it rises.</param>
     public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
     {
         _text.Rect.LocalScale = new(0, 1, 1);
@@ -226,7 +225,7 @@ public sealed class FloatTextWorldItem : Component
     protected override void OnDisabled() => _motion?.Tween.Kill();
 }
 
-/// <summary>A banner for a hit in the head; it fades and closes by itself. A lesson makes room for it.</summary>
+/// <summary>A banner after a head shot. It fades out and closes by itself.</summary>
 public sealed class HeadShotWindow : ParameterlessWindow
 {
     [Authored] float _waitDuration, _fadeDuration;

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// What the player has to do in a level: a band for each goal while it is announced, with the stars of the level below, and a
-/// short line while the fight goes on. Beside the line stand the stages.
-/// </summary>
+/// <summary>Shows the goal of a level in large letters, with the tasks for its stars. In the fight, it shrinks to a short line with the progress.</summary>
 [ScriptType]
 public sealed class GoalsWindow : ParameterlessWindow
 {
@@ -19,13 +16,13 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
-    /// <summary>The band shrinks into the corner where the short line then stands.</summary>
+    /// <summary>Seconds in which the large goal shrinks into the corner of the short line, and its scale at the end.</summary>
     const float HandOver = 0.3f, Shrunk = 0.3f;
 
     Vector2 _starsHome, _bigHome;
     Sequence? _starsGo, _handOver;
 
-    /// <summary>The health of one hangs below the goals.</summary>
+    /// <summary>Whether the health bar of a boss is shown. It is below the goals.</summary>
     [NotForScripts]
     public bool HasBoss
     {
@@ -38,10 +35,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         }
     }
 
-    /// <summary>
-    /// Scripts write the progress themselves, into the views that they get. The small one keeps its skull: whoever is to be saved,
-    /// what it counts are fallen enemies.
-    /// </summary>
+    /// <summary>Adds a goal. The caller writes the progress into both views. The small one keeps its icon, because it always counts fallen enemies.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
     {
         var view = new GoalView { Big = Assets.Create(_goalBigView, _bigView), Small = Assets.Create(_goalSmallView, _smallView) };
@@ -71,7 +65,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         ShowStars();
     }
 
-    /// <summary>The band makes room for the fight; the stars can still be read for a moment, in the sky above it.</summary>
+    /// <summary>Shrinks the goal to a short line. The stars move up and stay a moment longer, so that they can be read.</summary>
     public void ShowSmall()
     {
         _smallView.Object.SetActive(true);
@@ -83,14 +77,14 @@ public sealed class GoalsWindow : ParameterlessWindow
             return;
         var group = _stars.Object.GetOrCreate<CanvasGroup>();
         _starsGo = new Sequence().OwnedBy(this)
-            .Pause(HandOver)                        // or they would run into the band
+            .Pause(HandOver)                        // until the large goal is out of the way
             .Append(Tweens.Float(0, 1, StarsGlide, part => _stars.AnchoredPosition = _starsHome with { Y = Maths.Lerp(_starsHome.Y, StarsTop, part) }).Eased(Ease.OutCubic))
             .Pause(StarsStay)
             .Append(Tweens.Fade(group, 0, StarsGlide))
             .Call(() => _stars.Object.SetActive(false));
     }
 
-    /// <summary>Shows the stage, counted from 1. Every one but the first is announced while the player runs to it.</summary>
+    /// <summary>Shows the current stage, counted from 1. A banner announces every stage except the first.</summary>
     public void SetStage(int stage, int count)
     {
         _stageView.SetActive(count > 1);
@@ -101,14 +95,14 @@ public sealed class GoalsWindow : ParameterlessWindow
             _stages.GetChild(i).Object.SetActive(i < count);
             _stages.GetChild(i).GetComponent<StageMark>()!.Show(isWon: i + 1 < stage, isNow: i + 1 == stage);
         }
-        const float Narrowest = 166, Margins = 26, Step = 40;       // of a mark and the gap behind it, which the last one does not have
+        const float Narrowest = 166, Margins = 26, Step = 40;       // canvas units; Step is a mark with the gap behind it
         var plate = (RectTransform)_stageView.Transform;
         plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + Step * count) };
         if (stage > 1)
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    /// <summary>The health of a boss may come while they can still be read. When the view rides to him, they leave with the window.</summary>
+    /// <summary>Moves the stars away if the health bar of a boss appears in their place, unless the whole window is just sliding off the screen.</summary>
     protected override void OnLateUpdate()
     {
         bool isLeaving = Transform.LocalPosition.Y > 0;
@@ -118,7 +112,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
-    /// <param name="part">0 shows the band alone, 1 the line.</param>
+    /// <param name="part">0 shows the large goal, 1 the short line.</param>
     void Hand(float part)
     {
         var corner = new Vector2(_smallView.Width * (1 - Shrunk) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
@@ -128,7 +122,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         _smallView.Object.GetOrCreate<CanvasGroup>().Alpha = part;
     }
 
-    /// <summary>The tasks of the level that is played, and which stars are held. What is announced above them needs no second line.</summary>
+    /// <summary>Lists the tasks for the stars of this level, and marks the stars that the player already has.</summary>
     void ShowStars()
     {
         _stars.DestroyChilds();
@@ -146,7 +140,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     }
 }
 
-/// <summary>The two views of one goal.</summary>
+/// <summary>The large and the small view of one goal.</summary>
 [ScriptType]
 public sealed class GoalView
 {
@@ -182,7 +176,7 @@ public sealed class GoalSmallView : Component
 
     public void SetIcon(Sprite sprite) => _icon.Sprite = sprite;
 
-    /// <summary>The picture jumps with each change.</summary>
+    /// <summary>Changes the text. If there was another one before, the icon jumps.</summary>
     public void SetText(string text)
     {
         bool isChange = _text.Text.Length > 0 && _text.Text != text;
@@ -202,7 +196,7 @@ public sealed class GoalSmallView : Component
     }
 }
 
-/// <summary>A stage of the level: won, this one, or still to come.</summary>
+/// <summary>A mark for one stage of the level: won, current, or still to come.</summary>
 public sealed class StageMark : Component
 {
     [Authored] SceneObject _won = null!, _now = null!;
@@ -214,12 +208,12 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Crosses the picture once and goes. The banner of a head shot that ended the stage before has the same place, and is over first.</summary>
+/// <summary>Announces a stage with a text that crosses the screen. It waits for the head shot banner, which appears in the same place.</summary>
 public sealed class StageBanner : Component
 {
     const float Way = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>The shot is told a little later than the stage.</summary>
+    /// <summary>Seconds to wait, because the head shot banner appears a little later than the new stage begins.</summary>
     const float ShotIsTold = 0.15f;
 
     [Authored] Label _text = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Holds the pictures with bars over units, to hide and show all of them at once.</summary>
+/// <summary>Contains the icons and health bars over friends, so that they can be hidden and shown all at once.</summary>
 public sealed class HeroViewWindow : ParameterlessWindow
 {
     [AuthoredRecord]
@@ -34,10 +34,9 @@ public sealed class HeroViewWindow : ParameterlessWindow
 
     public void ShowAll() => SetAllVisible(true);
 
-    /// <summary>What was asked for last, also without any view.</summary>
+    /// <summary>Whether the views were last shown or hidden, even if there are none.</summary>
     public bool IsAllVisible() => _isVisible;
 
-    /// <summary>Shows or hides all views; they go with their units.</summary>
     void SetAllVisible(bool isVisible)
     {
         _isVisible = isVisible;
@@ -59,7 +58,7 @@ public sealed class HeroView : Component
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
-    /// <summary>Whoever is outside the picture has it at the edge.</summary>
+    /// <summary>Moves the view over its unit. If the unit is too far left or right, the view stays at the edge of the screen.</summary>
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;
@@ -74,7 +73,7 @@ public sealed class HeroView : Component
     public void Hide() => Object.SetActive(false);
 }
 
-/// <summary>A bar, and behind it what was lost a moment ago.</summary>
+/// <summary>A bar that also shows, for a moment, how much has just been lost.</summary>
 public sealed class ResourceBar : Component
 {
     const float Least = 0.005f;
@@ -92,7 +91,7 @@ public sealed class ResourceBar : Component
             .Delayed(_backBarDelay).OwnedBy(this);
     }
 
-    /// <summary>The same, for whoever asks in each frame.</summary>
+    /// <summary>Shows a new value, from 0 to 1. Ignores tiny changes, so that it can be called in every frame.</summary>
     public void Follow(float part)
     {
         part = Math.Clamp(part, 0, 1);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Short news of the fight.</summary>
+/// <summary>Shows short messages about what happens in the fight.</summary>
 public sealed class KillFeedWindow : ParameterlessWindow
 {
     [Authored] public KillFeedBlock KillFeedBlock { get; private set; } = null!;
@@ -8,7 +8,7 @@ public sealed class KillFeedWindow : ParameterlessWindow
     public override int ZOrder => -3;
 }
 
-/// <summary>Lines that go by themselves, the oldest first when there are too many.</summary>
+/// <summary>A list of messages that disappear after a while. If there are too many, the oldest disappears at once.</summary>
 public sealed class KillFeedBlock : Component
 {
     const float Stay = 2;
@@ -17,15 +17,15 @@ public sealed class KillFeedBlock : Component
 
     [Authored] int _maxItems = 4;
 
-    /// <summary>Does nothing: no bonus is news.</summary>
+    /// <summary>Does nothing, because bonuses are not announced.</summary>
     public void CreateBonus(string term, int value) { }
 
-    /// <param name="view">From a pool; it goes back there.</param>
+    /// <param name="view">A view from a pool, to which it returns when it closes.</param>
     public void Create(KillFeedView view)
     {
         view.Object.SetParent(Transform);
         (view.Transform.LocalPosition, view.Transform.LocalRotation, view.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
-        GetComponent<LayoutGroup>()?.Arrange();   // it had placed the line when that came in
+        GetComponent<LayoutGroup>()?.Arrange();   // the reset has moved it out of its row
         view.StartRoutine(CloseLater(view));
         _cachedView.Add(view);
         while (_cachedView.Count > _maxItems)
@@ -64,7 +64,7 @@ public class KillFeedView : Component
 
     public void SetText(string text) => _title.Text = text;
 
-    /// <summary>Fades and goes back to its pool.</summary>
+    /// <summary>Fades out, and returns to the pool.</summary>
     public void Close()
     {
         if (IsClosing)
@@ -78,7 +78,7 @@ public class KillFeedView : Component
     protected override void OnEnabled() => (IsClosing, _group.Alpha) = (false, 1);
 }
 
-/// <summary>One that counts up to its bonus. Without a bonus it is only the text.</summary>
+/// <summary>A message with an amount of coins that counts up. If the amount is 0, it shows only the text.</summary>
 public sealed class KillFeedBonusView : KillFeedView
 {
     const float Seconds = 1;

@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The pause button of a level and what it opens. What the player chooses there goes to the scripts.</summary>
+/// <summary>The pause button of a level, and the panel that it opens. Scripts react to what the player chooses there.</summary>
 [ScriptType]
 public sealed class LevelPauseWindow : ParameterlessWindow
 {
@@ -15,7 +15,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public void HideMapButton() => _pausePanel.HideButtons();
 
-    /// <summary>What is won already is not lost by whoever leaves; until the window is hidden.</summary>
+    /// <summary>Lets the player leave without being asked, because he has already won. This lasts until the window is hidden.</summary>
     public void LeaveUnasked() => _pausePanel.IsWon = true;
 
     protected override void OnInit()
@@ -25,7 +25,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
         _pausePanel.OnClickGoMain += OnClickGoMainButton;
     }
 
-    /// <summary>A hidden window never leaves the game standing.</summary>
+    /// <summary>Also ends the pause. Otherwise the game would stay frozen.</summary>
     protected override void OnHidden()
     {
         if (_pausePanel.IsOpen)
@@ -33,7 +33,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
         _pausePanel.IsWon = false;
     }
 
-    /// <summary>A fight does not go on unseen, nor does it begin so while the player waits elsewhere.</summary>
+    /// <summary>Pauses the game when its window loses the focus.</summary>
     protected override void OnUpdate()
     {
         if (!Host.Current.HasFocus && !_pausePanel.IsOpen)
@@ -48,7 +48,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
     }
 }
 
-/// <summary>While it is open the game stands still.</summary>
+/// <summary>The panel with the pause menu. The game is frozen while it is open.</summary>
 public sealed class LevelPausePanel : Component
 {
     const int Map = 1, Shop = 0;
@@ -57,10 +57,10 @@ public sealed class LevelPausePanel : Component
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
 
-    /// <summary>Says which level stands still; an operation has none.</summary>
+    /// <summary>Shows which level is played. Hidden in operations.</summary>
     [Authored] LevelInfoView _level = null!;
 
-    /// <summary>Raised when the player leaves for the menu, with the screen that he wants.</summary>
+    /// <summary>Raised when the player leaves the fight. The argument is the page of the menu that he wants to see.</summary>
     public event Action<int>? OnClickGoMain;
 
     public event Action? OnClose;
@@ -71,7 +71,7 @@ public sealed class LevelPausePanel : Component
 
     public bool IsWon { get; set; }
 
-    /// <summary>The switches may have been changed in the menu's settings since the last time.</summary>
+    /// <summary>Freezes the game and shows the panel. The settings may have changed since the last time.</summary>
     public void Open()
     {
         G.SetPause(true);
@@ -79,7 +79,7 @@ public sealed class LevelPausePanel : Component
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
         _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         var (map, shop) = ((RectTransform)_goMapButton.Transform, (RectTransform)_goShopButton.Transform);
-        map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // alone in the middle
+        map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // centered if it is the only button
         Object.SetActive(true);
         ShowLevel();
     }
@@ -115,7 +115,7 @@ public sealed class LevelPausePanel : Component
         _closeButton.Clicked.Add(Close);
     }
 
-    /// <summary>The fight and its energy would be gone, unless it is won.</summary>
+    /// <summary>Leaves the fight. Unless it is won, the player is asked first, because he loses his progress and the energy.</summary>
     void AskToLeave(int screen)
     {
         if (IsWon)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen while a level loads. The bar runs by time, since nobody knows how long it takes.</summary>
+/// <summary>Covers the screen while a level loads. The progress bar only follows the time, because the real progress is unknown.</summary>
 [ScriptType]
 public sealed class LoadLevelWindow : ParameterlessWindow
 {
@@ -9,22 +9,22 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    /// <summary>Over the picture of a location; operations have another time of the day.</summary>
+    /// <summary>Sunlight over the image of a location. Operations do not have it, because they take place at other times of the day.</summary>
     [Authored] SceneObject _sun = null!;
 
     ConfSpecialOperation? _operation;
 
     public override int ZOrder => -20;
 
-    /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
+    /// <summary>Makes the next loading screen show this operation instead of a level.</summary>
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>Where the level lies that is played or was played last.</summary>
+    /// <summary>The location of the level that is or was played. Without one, the location that the player has reached.</summary>
     static ConfLocation PlaceOfLevel =>
         (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
 
-    /// <summary>What was announced does not load after all.</summary>
+    /// <summary>Undoes <see cref="Announce"/>, because the operation does not load after all.</summary>
     [NotForScripts]
     public void Forget() => _operation = null;
 
@@ -61,7 +61,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>That of the place which loads, as soon as it is taken.</summary>
+    /// <summary>Shows the image of a scene. If it is not drawn yet, it fades in later.</summary>
     void ShowPicture(string scene)
     {
         _picture.Source = null;

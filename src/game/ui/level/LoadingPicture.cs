@@ -1,14 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>The picture behind loading screens: it fills the element above its own, whatever shape that has.</summary>
+/// <summary>The image behind the first loading screen. It fills its parent element, whatever shape the screen has.</summary>
 public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>
-    /// The game begins with this one, and so do levels of the first location. It was made beforehand, so that it can be seen as soon as there is
-    /// a window.
-    /// </summary>
+    /// <summary>The first image that the game shows, and that of the first location. It comes from a file, so that it is there at once.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

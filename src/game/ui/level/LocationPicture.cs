@@ -1,26 +1,22 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Takes a photograph of a place before it is loaded, at the latest behind the loading screen that shows it. The place is made ready
-/// beside the running game. A location is shown by its first level, the first one by the picture that the game began with; an operation by
-/// its own scene, which has another light.
-/// </summary>
+/// <summary>Draws the image for the loading screen of a location or an operation, on another thread, while the game runs.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>Seconds until a menu stands still.</summary>
+    /// <summary>Seconds without a fight or another loading screen before an image is begun.</summary>
     const float Coming = 1.5f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _stage = null!;
     [Authored] Camera _camera = null!;
 
-    /// <summary>By the paths of scenes.</summary>
+    /// <summary>All images, by the paths of their scenes.</summary>
     sealed class Album
     {
         public readonly Dictionary<string, RenderTexture> Taken = [];
         public readonly HashSet<string> Begun = [];
 
-        /// <summary>That of the latest loading screen.</summary>
+        /// <summary>The scene on the latest loading screen.</summary>
         public string Awaited = "";
     }
 
@@ -28,15 +24,15 @@ public sealed class LocationPicture : Component
 
     public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
-    /// <summary>Of what loaded last: a level's location, or an operation.</summary>
+    /// <summary>The image of the latest loading screen, or null if it is not drawn yet.</summary>
     public static RenderTexture? OfLatestLoading => Of(Host.Current.Store<Album>().Awaited);
 
-    /// <summary>Null until it is taken.</summary>
+    /// <summary>Returns the image of a scene, or null if it is not drawn yet.</summary>
     public static RenderTexture? Of(string scene) => IsFirst(scene) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(scene);
 
     public static void Prepare(ConfLocation location) => Prepare(SceneOf(location));
 
-    /// <summary>Begins the picture of a scene, if it has none yet.</summary>
+    /// <summary>Starts to draw the image of a scene, unless that has happened before.</summary>
     public static void Prepare(string scene)
     {
         if (IsFirst(scene) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(scene))
@@ -45,7 +41,7 @@ public sealed class LocationPicture : Component
         picture.StartRoutine(picture.Take(scene));
     }
 
-    /// <summary>For a loading screen: all others wait until the level has been played.</summary>
+    /// <summary>Draws the image for a loading screen. Until then, all other images have to wait.</summary>
     public static void Await(string scene)
     {
         Host.Current.Store<Album>().Awaited = scene;
@@ -79,13 +75,14 @@ public sealed class LocationPicture : Component
 
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
-    /// <summary>A fight has no time for it either.</summary>
+    /// <summary>Whether something more important is going on: the start of the game, a fight, or a loading screen that needs another image.</summary>
     static bool IsInTheWay(string path) =>
         G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>() || !IsAwaited(path) && (UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>());
 
     IEnumerator Take(string path)
     {
-        // Whoever waits for the menu or for another level does not wait for this, and a menu that is just coming has no time for it.
+        // If a loading screen needs this image, it is begun at once. Otherwise it waits for a quiet moment, so that it does not slow down
+        // anything else.
         for (float left = Coming; left > 0 && !IsAwaited(path); left = IsInTheWay(path) ? Coming : left - Clock.UnscaledDeltaTime)
             yield return null;
         MakeReady(path);
@@ -95,7 +92,7 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // there only the level is missing, and the picture is wanted now
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // behind a loading screen, only the level is incomplete, not this image
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

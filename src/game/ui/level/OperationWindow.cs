@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The one goal of a special operation.</summary>
+/// <summary>Shows the goal of an operation.</summary>
 [ScriptType]
 public sealed class OperationWindow : ParameterlessWindow
 {

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The strip of the player's weapons, a button each, and the bar that runs while one is reloaded.</summary>
+/// <summary>Shows a button for each of the player's weapons, and a bar while one of them is reloaded.</summary>
 public sealed class PlayerAmmoView : Component
 {
     [Authored] RectTransform _container = null!;
@@ -17,10 +17,10 @@ public sealed class PlayerAmmoView : Component
 
     public Signal OnHideReload { get; } = new();
 
-    /// <summary>Whether the weapon in the hand could take more.</summary>
+    /// <summary>Raised with true if the weapon in hand can be reloaded, and with false if its magazine is full.</summary>
     public event Action<bool>? CanReloadChanged;
 
-    /// <summary>No weapons are no error; otherwise the slot must be that of one of them.</summary>
+    /// <summary>Shows the player's weapons. The slot has to belong to one of them, unless there are none.</summary>
     public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
     {
         Clear();
@@ -46,7 +46,7 @@ public sealed class PlayerAmmoView : Component
 
     public bool Shows(EnumUnitEquipmentSlot slot, ProtoWeapon? weapon) => _weaponViews.TryGetValue(slot, out var view) && view.Data.Item.Conf == weapon;
 
-    /// <param name="magazine">How many there can be; 0: as before.</param>
+    /// <param name="magazine">Size of the magazine. 0 leaves it as it is.</param>
     public void SetActiveCount(EnumUnitEquipmentSlot slot, int count, int magazine = 0)
     {
         if (_weaponViews.TryGetValue(slot, out var view))
@@ -98,7 +98,7 @@ public sealed class PlayerAmmoView : Component
         _currentWeapon = null;
     }
 
-    /// <summary>Whoever wants to shoot meanwhile is told by the bar why he has to wait.</summary>
+    /// <summary>Makes the reload bar jump when the player tries to shoot, to show him why he has to wait.</summary>
     protected override void OnUpdate()
     {
         if (!_reloadContainer.ActiveSelf || !Pointer.Current.WentDown)
@@ -115,7 +115,7 @@ public sealed class PlayerAmmoView : Component
             view.SetReloading(false);
     }
 
-    /// <summary>The bar lies over the chosen weapon, wherever that stands in the strip.</summary>
+    /// <summary>Moves the reload bar over the button of the current weapon.</summary>
     void CoverCurrent()
     {
         var (bar, weapon) = ((RectTransform)_reloadContainer.Transform, (RectTransform)_currentWeapon!.Transform);

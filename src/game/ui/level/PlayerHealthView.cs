@@ -2,10 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The player's health as a number and a bar, and a red edge round the screen: a steady part while health is low, and a flash with
-/// every hit.
-/// </summary>
+/// <summary>Shows the player's health. The edge of the screen is red while health is low, and flashes with every hit.</summary>
 public sealed class PlayerHealthView : BaseStatBar
 {
     const float Near = 0.01f, HitSize = 1.15f, HitSeconds = 0.15f;
@@ -16,7 +13,7 @@ public sealed class PlayerHealthView : BaseStatBar
     [Authored] Label _healthText = null!, _mostText = null!;
     [Authored] Image _bar = null!;
 
-    /// <summary>What turns red with low health.</summary>
+    /// <summary>Elements that turn red when health is low.</summary>
     [Authored] Graphic[] _signs = [];
     [Authored] float _backMinLimit, _backMaxAlpha, _addAlphaAmount, _addAlphaSpeed, _alphaSpeed;
 
@@ -38,7 +35,7 @@ public sealed class PlayerHealthView : BaseStatBar
         FillBar();
     }
 
-    /// <summary>The lower the amount lies below the limit, the redder.</summary>
+    /// <summary>Sets how red the edge of the screen is. The lower the health, the redder it gets; above a limit, it is not red at all.</summary>
     public override void SetBack(float amount) =>
         _backAlpha = amount >= _backMinLimit ? 0 : amount <= 0 ? 1 : MathF.Min(1, _backMinLimit / amount * _backMaxAlpha);
 
@@ -81,7 +78,7 @@ public sealed class PlayerHealthView : BaseStatBar
             _signs[i].Color = isLow ? Danger : _healthy[i];
     }
 
-    /// <summary>The number starts up in red.</summary>
+    /// <summary>Lets the number jump in red.</summary>
     void ShowHit()
     {
         _hit?.Kill(complete: true);
@@ -100,13 +97,13 @@ public sealed class PlayerHealthView : BaseStatBar
     }
 }
 
-/// <summary>Color that comes in from all four edges of its rectangle; the further in, the fainter.</summary>
+/// <summary>Colors the four edges of its rectangle. The color fades toward the middle.</summary>
 public sealed class Vignette : Graphic
 {
-    /// <summary>How far it reaches in, as a part of the height.</summary>
+    /// <summary>How far the color reaches toward the middle, as a share of the height.</summary>
     [Authored] public float Depth = 0.2f;
 
-    /// <summary>It flares up over a busy screen: see <see cref="ICanvasPainter.Wash"/>.</summary>
+    /// <summary>True to draw it in a way that costs little when the color changes often: see <see cref="ICanvasPainter.Wash"/>.</summary>
     [Authored] bool _isWash;
 
     protected override void Draw(ICanvasPainter painter, Vector2 size)
@@ -118,7 +115,7 @@ public sealed class Vignette : Graphic
         var matrix = painter.Matrix;
         for (int side = 0; side < 4; side++)
         {
-            // Each edge is drawn as if it were the upper one, and the whole turned.
+            // Every edge is drawn as if it were the upper one, and then rotated.
             bool upright = side % 2 == 0;
             float length = upright ? size.X : size.Y, height = upright ? size.Y : size.X;
             painter.Matrix = Matrix3x2.CreateTranslation(-length / 2, -height / 2) * Matrix3x2.CreateRotation(side * MathF.PI / 2)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>What the player sees of the own unit during a level: health, weapons, and the button that reloads.</summary>
+/// <summary>Shows the player's health and weapons during a fight, and the reload button.</summary>
 [ScriptType]
 public sealed class PlayerWindow : ParameterlessWindow
 {
@@ -12,7 +12,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public override int ZOrder => -1;
 
-    /// <summary>Seconds from when it is shown until its plates come.</summary>
+    /// <summary>Seconds after which health and weapons appear when the window is shown.</summary>
     [NotForScripts]
     public float PlatesDelay => _ammoHealth.GetComponent<Appearance>()!.Delay;
 
@@ -22,7 +22,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public ReloadButton ReloadButton => _reloadButton;
 
-    /// <summary>A level begins. Its first seconds belong to the run to the first cover; then the plates come in from below.</summary>
+    /// <summary>Sets the weapons for a new fight. Health and weapons appear after some seconds, when the player has run to his first cover.</summary>
     public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
     {
         _ammoView.Init(weapons, current);
@@ -43,7 +43,7 @@ public sealed class PlayerWindow : ParameterlessWindow
         _ammoView.Clear();
     }
 
-    /// <summary>Lets the button for reloading make way for the bar that shows it.</summary>
+    /// <summary>Hides the reload button while the reload bar is visible.</summary>
     protected override void OnShowed()
     {
         _ammoHealth.ResetBack();
@@ -66,7 +66,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
 public sealed class ReloadButton : Component
 {
-    /// <summary>Of the kinds of reloading only this one has a button.</summary>
+    /// <summary>Value of the remote setting for which the game has a reload button.</summary>
     const int ByButton = 2;
 
     [Authored] Button _button = null!;
@@ -78,7 +78,7 @@ public sealed class ReloadButton : Component
 
     public void Hide() => Refresh(_isShown = false, _isUseful);
 
-    /// <summary>Sets whether there is anything to press: with a full magazine there is not.</summary>
+    /// <summary>Sets whether there is anything to reload. With a full magazine, the button is hidden.</summary>
     public void SetUseful(bool isUseful) => Refresh(_isShown, _isUseful = isUseful);
 
     void Refresh(bool isShown, bool isUseful) => _button.Object.SetActive(isShown && isUseful);

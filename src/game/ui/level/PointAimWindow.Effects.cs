@@ -1,4 +1,4 @@
-// The cross-hair, and the mark that says "that hit".
+// The crosshair, and the mark that confirms a hit.
 namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
@@ -11,7 +11,7 @@ public sealed partial class PointAimWindow
 
     [Authored] Image _crosshair = null!;
 
-    /// <summary>Around it: it says in red that a shot has hit, and has room for more when it grows.</summary>
+    /// <summary>A ring around the crosshair. It turns red when a shot has hit.</summary>
     [Authored] Image _ring = null!;
     [Authored] Sprite? _defaultWeaponPoint;
     [Authored] RectTransform _hitMarkerContainer = null!;
@@ -41,7 +41,7 @@ public sealed partial class PointAimWindow
         _ring.Color = color.WithAlpha(color == Color.White ? Calm : Loud);
     }
 
-    /// <summary>Each hit grows the mark from where the last one left it, up to twice its size.</summary>
+    /// <summary>Shows that a shot has hit. With each further hit the mark grows, up to twice its size.</summary>
     public void StartHitMarkerSequence()
     {
         _hitMarkerSequence?.Tween.Kill();
@@ -57,7 +57,7 @@ public sealed partial class PointAimWindow
             .OwnedBy(_target);
     }
 
-    /// <summary>Jumps to half its size and comes back: the kick of a shot.</summary>
+    /// <summary>Shrinks the crosshair to half its size and lets it grow back, like the recoil of a shot.</summary>
     public void StartCrosshairSequence(float time)
     {
         _crosshairSequence?.Tween.Kill(complete: true);

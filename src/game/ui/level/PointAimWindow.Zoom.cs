@@ -1,18 +1,18 @@
-// The sight of a rifle: a camera of its own looks along the aim.
+// The scope of a rifle: a second camera looks along the crosshair.
 namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>How much further than another way the one up over the sight seems: beside the player is where signs are looked for.</summary>
+    /// <summary>Factor that makes the way up out of the scope seem longer, because players look for signs beside it first.</summary>
     const float Unlikely = 3;
 
-    /// <summary>Side of the sight at size 1.</summary>
+    /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
     const float ZoomSide = 300;
 
-    /// <summary>The black tube round the sight, as its template draws it: its wall, and its radius as a part of the side of a large sight.</summary>
+    /// <summary>The black tube around the scope, as its template draws it: its thickness, and its radius as a share of a large scope's width.</summary>
     const float TubeWall = 110, TubePart = 0.7115f;
 
-    /// <summary>The same for all levels: a picture that was drawn once stays in the memory of the graphics card.</summary>
+    /// <summary>Static, because the graphics card keeps every image that was drawn once. One for each fight would fill its memory.</summary>
     static readonly RenderTexture ZoomPicture = new(512, 512);
 
     [Authored] Camera _zoomCameraTemplate = null!;
@@ -23,7 +23,7 @@ public sealed partial class PointAimWindow
     Camera? _zoomCamera;
     Transform? _body;
 
-    /// <param name="zoom">How much larger things are than beside the sight.</param>
+    /// <param name="zoom">Magnification, compared with the main camera.</param>
     public void EnableZoom(float zoom)
     {
         if (!_zoomCamera.IsAlive())
@@ -41,9 +41,9 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>The shortest way out of the dark tube for what has to be seen while he looks through it.</summary>
-    /// <param name="area">On the canvas.</param>
-    /// <param name="isFree">Whether there is room where it would go.</param>
+    /// <summary>Returns the shortest move that takes an area out of the black tube around the scope. Zero if it is not covered, or has nowhere to go.</summary>
+    /// <param name="area">The area in canvas units.</param>
+    /// <param name="isFree">Whether there is room for the area after a move.</param>
     [NotForScripts]
     public Vector2 FindWayBesideSight(Rect area, Func<Vector2, bool> isFree)
     {
@@ -61,7 +61,7 @@ public sealed partial class PointAimWindow
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches the camera of the sight off, and the dark around it: nobody sees its picture while the window is hidden.</summary>
+    /// <summary>Switches off the camera and the dark border of the scope, because nobody sees them while the window is hidden.</summary>
     void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)

@@ -1,38 +1,35 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Aiming by a finger that drags anywhere on the screen. The indicator follows the finger's way, or by itself an object;
-/// scripts ask for the point of the world under it when they shoot.
-/// </summary>
+/// <summary>Lets the player aim by dragging a finger anywhere on the screen. Scripts ask for the point under the crosshair when they shoot.</summary>
 [ScriptType]
 public sealed partial class PointAimWindow : ParameterlessWindow
 {
-    /// <summary>How far ahead the aim lies when nothing is under it.</summary>
+    /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>About how far away the enemies are: at this distance the aim stays on its point when the view moves.</summary>
+    /// <summary>Metres to a typical enemy. When the camera moves, the crosshair stays on its point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds in which the view still glides to where he fights: meanwhile the aim stays where it is on the glass.</summary>
+    /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float Gliding = 0.5f;
 
-    /// <summary>It takes some frames at least, however long they are.</summary>
+    /// <summary>Number of frames for which this lasts at least, at low frame rates.</summary>
     const int GlidingFrames = 4;
 
-    /// <summary>Units from the bottom to the top of the upright canvas. A lying one shows as much of the world on fewer.</summary>
+    /// <summary>Height of the canvas on a tall screen. On a wide screen the canvas is lower, but shows as much of the world.</summary>
     const float Upright = 1920;
 
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
-    /// <summary>Units of the upright canvas for each pixel of the finger's way.</summary>
+    /// <summary>Canvas units by which the crosshair moves for each pixel of the finger, on a tall screen.</summary>
     [Authored] float _sensitivity = 1;
 
-    /// <summary>Margins that the indicator keeps by hand: left and right, bottom and top of the upright canvas.</summary>
+    /// <summary>Margins that the crosshair keeps from the edges of a tall screen, in canvas units: left and right, bottom and top.</summary>
     [Authored] Vector2 _xLimits, _yLimits;
     [Authored] float _aimSpeed, _autoAimSpeed;
 
-    /// <summary>Pixels that the finger may move before it takes the aim over.</summary>
+    /// <summary>Pixels by which the finger has to move before automatic aiming ends.</summary>
     [Authored] float _sensitivityDeathZone;
 
     bool _inAiming, _isHeld, _isAwaited, _isAutoAim, _isOverrideTargetPos;
@@ -47,7 +44,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public override int ZOrder => 1;
 
-    /// <summary>A finger is down, and moves the aim.</summary>
+    /// <summary>Whether a finger is down and moves the crosshair.</summary>
     public bool IsAiming => _inAiming;
 
     static Vector2 Finger => new(Pointer.Current.Position.X, Pointer.Current.Position.Y);
@@ -68,10 +65,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void SetDriftPower(float value) => _driftPower = value;
 
-    /// <summary>Moves the aim aside for one frame; the last call counts.</summary>
+    /// <summary>Moves the crosshair aside for one frame. Of several calls in a frame, the last one counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
-    /// <summary>Lets the aim stand at a point, also outside the margins.</summary>
+    /// <summary>Moves the crosshair toward a point on the canvas for one frame, even outside the margins.</summary>
     public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
 
     public void ShowAim()
@@ -100,7 +97,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Weapon_CloseCombat");
     }
 
-    /// <summary>Makes the sensor; has to be called before the first question for a point of the world, more calls do no harm.</summary>
+    /// <summary>Creates the sensor for <see cref="GetWorldAimPos"/>, unless it exists already.</summary>
     public void InitSensor()
     {
         if (_sensor.IsAlive())
@@ -109,7 +106,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
     }
 
-    /// <summary>The player's own body never stops the aim, and the sight looks past it.</summary>
+    /// <summary>Makes the sensor ignore the player's own body, and hides the body from the scope.</summary>
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();
@@ -153,12 +150,12 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         TakeHeldFinger();
     }
 
-    /// <summary>No event: who hides the window knows that the fight is over.</summary>
+    /// <summary>Stops aiming without an event, because the code that hides the window knows that the fight is over.</summary>
     protected override void OnHidden()
     {
         EndEffects();
         RestZoomCamera();
-        _heldPoint = null;                          // the view goes elsewhere
+        _heldPoint = null;                          // the camera will look elsewhere
         _inAiming = _isHeld = Pointer.Current.IsHidden = false;
     }
 
@@ -176,11 +173,11 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_canvas != UI.Canvas.Size)
         {
             _canvas = UI.Canvas.Size;
-            HoldAim();                              // its old place may lie outside the margins of a canvas of another shape
+            HoldAim();                              // the old place may be outside the margins of the new canvas
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
-            StopAiming();                           // it went down elsewhere, so this window is not told that it was lifted
+            StopAiming();                           // the finger went down on another element, so its release is not reported here
         if (_inAiming)
             Aim();
         if (_isAutoAim)
@@ -209,10 +206,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     void StayOnGlass() => (_holdsFrom, _glides) = (Clock.Time + Gliding, GlidingFrames);
 
-    /// <summary>
-    /// What was aimed at stays under the aim: it moves on the glass as much as the world behind it, when the player hides,
-    /// comes out or his weapon kicks.
-    /// </summary>
+    /// <summary>Keeps the crosshair on its target when the camera moves, for example because the player leaves his cover.</summary>
     void HoldAim()
     {
         if (_heldPoint is not { } point)
@@ -223,10 +217,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _targetPos += way;
     }
 
-    /// <summary>
-    /// A finger that already lies on the glass aims at once: whoever looked on for a moment need not press anew. Behind a loading screen nobody
-    /// would hear it yet.
-    /// </summary>
+    /// <summary>Starts to aim if a finger is down when the window appears, so that the player need not lift it first.</summary>
     void TakeHeldFinger()
     {
         _isAwaited &= Pointer.Current.IsDown && !_inAiming;
@@ -236,9 +227,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         StartAiming();
     }
 
-    /// <summary>
-    /// The whole way since the touch counts once the finger has taken over. The same way turns the aim by the same angle in every window.
-    /// </summary>
+    /// <summary>Moves the crosshair with the finger. Automatic aiming ends when the finger has moved far enough.</summary>
     void Aim()
     {
         var finger = Finger;
@@ -252,10 +241,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _prevMousePos = finger;
     }
 
-    /// <summary>The height of a lying canvas as a part of the upright one.</summary>
+    /// <summary>Height of the canvas, compared with that of a tall screen. Never above 1.</summary>
     static float Lowness => MathF.Min(1, UI.Canvas.Size.Y / Upright);
 
-    /// <summary>Up and down it reaches the same of the world in every window.</summary>
+    /// <summary>Keeps a point inside the margins. They depend on the height of the canvas, so that every screen reaches the same part of the world.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen and says when a finger comes or goes.</summary>
+/// <summary>Covers the screen, and reports when a finger goes down or is lifted.</summary>
 public sealed class ScreenTouchWindow : ParameterlessWindow
 {
     [Authored] Button _viewPanel = null!;

@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lies over the picture while time runs slowly.</summary>
+/// <summary>An effect over the whole screen while time runs slowly.</summary>
 public sealed class SlowDownTimeWindow : ParameterlessWindow;

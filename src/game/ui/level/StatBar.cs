@@ -2,10 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The health bar of a unit. Damage shows at once and leaves a pale part that follows a moment later; healing shows pale
-/// first and is filled up then.
-/// </summary>
+/// <summary>The health bar of a unit. What was just lost or gained has a pale color for a moment.</summary>
 public sealed class StatBar : BaseStatBar
 {
     public enum EnumBarState
@@ -70,7 +67,7 @@ public sealed class StatBar : BaseStatBar
         if (Object.ActiveInScene)
             _fillImageRoutine = StartRoutine(Slide());
         else
-            SetBarInstant(_currentValue);       // nobody sees it: its owner is outside the picture
+            SetBarInstant(_currentValue);       // a hidden bar cannot run a routine
     }
 
     public void Add01() => SetValue(_currentValue + 0.2f);
@@ -96,7 +93,7 @@ public sealed class StatBar : BaseStatBar
 
     public override void HitBack() { }
 
-    /// <summary>A bar that was switched off on its way has arrived when it is seen again.</summary>
+    /// <summary>If the bar is hidden while it slides, it shows its final value when it appears again.</summary>
     protected override void OnEnabled()
     {
         if (_wasInited)

@@ -1,40 +1,37 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// A place on the screen that something to be read in a fight has for itself. Templates give it to whatever is written there. What can
-/// move asks for the way to a free place, and so nobody has to know who else is shown.
-/// </summary>
+/// <summary>Reserves the place of an element that the player has to read in a fight. Elements that can move use it to find a free place.</summary>
 public sealed class TakenPlace : Component
 {
     const float Margin = 24, Gap = 6;
 
-    /// <summary>What is fainter can be written over.</summary>
+    /// <summary>Opacity below which a text may be covered.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>All of them in the order in which they came, and a list to work with.</summary>
+    /// <summary>All reserved places, from the oldest to the newest, and a list that is used again for every search.</summary>
     sealed class Register
     {
         public readonly List<TakenPlace> All = [];
         public readonly List<Rect> Taken = [];
     }
 
-    /// <summary>Whoever has a higher one gives way; of two with the same one, who came later.</summary>
+    /// <summary>Of two elements in the same place, the one with the higher rank moves. If they are equal, the newer one does.</summary>
     [Authored] public int Rank;
 
-    /// <summary>How much further than aside a way up or down seems.</summary>
+    /// <summary>Factors that make a move up or down seem longer than one to the side, so that it is chosen less often.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
-    /// <summary>The way that it will still go. What lies there is in its way already now.</summary>
+    /// <summary>The move that the element is still going to make. Everything on this path is reserved, too.</summary>
     public Vector2 Ahead;
 
-    /// <summary>So much above it is taken by something that goes with it.</summary>
+    /// <summary>Height above the element that is reserved for something that moves with it.</summary>
     public float Crown;
 
     static Register Places => Host.Current.Store<Register>();
 
     bool IsSeen => Object.GetComponent<Label>() is not { } label || label.Color.A > Faint && label.Text.Length > 0;
 
-    /// <summary>On the canvas. Of a text it is only what is written.</summary>
+    /// <summary>The reserved place in canvas units. For a text, only the part that has letters.</summary>
     Rect Area
     {
         get
@@ -51,7 +48,7 @@ public sealed class TakenPlace : Component
 
     protected override void OnDisabled() => Places.All.Remove(this);
 
-    /// <summary>The shortest way to where nobody is who goes before it; none where there is no room at all.</summary>
+    /// <summary>Returns the shortest move to a free place. Zero if the element need not move, or if there is no free place.</summary>
     public Vector2 FindWayOut()
     {
         var taken = Places.Taken;
@@ -67,7 +64,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // A free place begins where another one ends, or at an edge of the screen: only those are tried.
+        // A free place begins where a reserved one ends, or at the edge of the screen. So only those moves are tried.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Points the player at something in the world.</summary>
+/// <summary>A marker over something in the world that the player should notice.</summary>
 [ScriptType]
 public sealed class UIFollowItem : Component
 {
@@ -22,14 +22,11 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>
-    /// What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities. Whoever aims
-    /// shoots at the sign itself: meanwhile it is on its thing or not there at all, and only the word keeps off the edge.
-    /// </summary>
+    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it stays on its object or is hidden, because he shoots at it.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
-        // As high as the aim gets, or below the health of a boss.
+        // Canvas units that stay free at the top: as high as the crosshair gets, or down to the health bar of a boss.
         float bars = UI.GetWindow<GoalsWindow>() is { HasBoss: true } ? Canvas.IsWide ? 225 : 365 : Canvas.IsWide ? 180 : 260;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
@@ -52,7 +49,7 @@ public sealed class UIFollowItem : Component
     }
 }
 
-/// <summary>Holds the markers of a level.</summary>
+/// <summary>Contains the markers of a level.</summary>
 public sealed class TransformContainerWindow : ParameterlessWindow
 {
     readonly List<Transform> _objects = [];
@@ -64,7 +61,7 @@ public sealed class TransformContainerWindow : ParameterlessWindow
         _objects.Add(added);
     }
 
-    /// <summary>Destroys it; one that is not here stays.</summary>
+    /// <summary>Destroys a marker. Does nothing if it is not in this window.</summary>
     public void RemoveTransform(Transform removed)
     {
         if (_objects.Remove(removed))

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>One weapon of the strip: what it looks like and what is left in it. The one in the hand is wider and says more.</summary>
+/// <summary>The button of one weapon, with its bullets. For the weapon in hand, it is wider and shows more.</summary>
 public sealed class WeaponItemView : Component
 {
     const float Shot = 1.12f, ShotSeconds = 0.08f, FewLeft = 0.25f, Shake = 6, ShakeSeconds = 0.18f, Faint = 0.3f;
@@ -16,7 +16,7 @@ public sealed class WeaponItemView : Component
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
 
-    /// <summary>Seen on one that is not in the hand as long as it is not full: only there it is reloaded.</summary>
+    /// <summary>Shown on weapons that are not full and not in hand, because only the weapon in hand can be reloaded.</summary>
     [Authored] SceneObject _waits = null!;
     [Authored] float _width = 236, _chosenWidth = 356;
 
@@ -30,7 +30,7 @@ public sealed class WeaponItemView : Component
 
     public bool IsFull => _isInfinityView || _count >= _most;
 
-    /// <param name="count">−1 never runs out.</param>
+    /// <param name="count">Bullets in the magazine, or -1 if the weapon never runs out.</param>
     public void Init(string icon_path, int count, List<EnumColorMarkType> enumColorMarkTypes, WeaponData data)
     {
         _icon.Sprite = Assets.Load<Sprite>(icon_path);
@@ -44,7 +44,7 @@ public sealed class WeaponItemView : Component
             SetColor(Assets.Create(_colorAttributeTemplate, _colorContainer), mark);
     }
 
-    /// <summary>A shot makes the number jump; the last one shakes the plate.</summary>
+    /// <summary>Shows how many bullets are left. The number jumps with each shot, and the button shakes with the last one.</summary>
     public void SetActiveCount(int count, int magazine = 0)
     {
         int before = _count;
@@ -70,7 +70,7 @@ public sealed class WeaponItemView : Component
         Transform.Parent?.GetComponent<LayoutGroup>()?.Arrange();
     }
 
-    /// <summary>The bar that runs meanwhile lies where the numbers were.</summary>
+    /// <summary>Hides the numbers while the weapon is reloaded, because the reload bar takes their place.</summary>
     public void SetReloading(bool isReloading)
     {
         _isReloading = isReloading;

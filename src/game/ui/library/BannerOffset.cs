@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keeps the lower edge of its rectangle clear of what lies at the bottom of the screen.</summary>
+/// <summary>Leaves room for a banner advertisement below its rectangle.</summary>
 public sealed class BannerOffset : Component
 {
     [Authored] float _offset;

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The bot's controls as one panel without elements: each frame draws it anew, and a touch runs through the same rows to find what
-/// lies under it. Also switches single tests off. Put on an element of the canvas it stands in the middle of that.
-/// </summary>
+/// <summary>All controls of the bot in one element. The same code draws its rows and finds the button that was tapped.</summary>
 public sealed class BotIMGUI : Graphic, IPointerTarget
 {
     const float Width = 500, Height = 1000, AboveMiddle = 200, Margin = 14;
@@ -13,13 +10,13 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
 
     static Bot Bot => CheatsBotSection.Bot;
 
-    /// <summary>All words of the panel from its top, as they stand there now.</summary>
+    /// <summary>All texts of the panel, from top to bottom.</summary>
     public IReadOnlyList<string> Words => Run(null, null).Words;
 
-    /// <summary>Returns the middle of the first button with this text, counted from the upper left corner of the element.</summary>
+    /// <summary>Returns the middle of the first button with this text, from the upper left corner of the element.</summary>
     public Vector2 PositionOf(string button) => Run(null, null).Buttons.First(known => known.Text == button).Position;
 
-    /// <summary>Presses what stands at a point, counted likewise.</summary>
+    /// <summary>Presses the button at a point, which is counted from the upper left corner of the element.</summary>
     public void Touch(Vector2 point)
     {
         _edited = null;
@@ -42,7 +39,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
         keys.SetActive(false);
         keys.Transform.SetParent(Transform, keepWorldPose: false);
         var label = keys.AddComponent<Label>();
-        label.Color = Color.Clear;                  // the panel itself shows what is typed
+        label.Color = Color.Clear;                  // the panel draws the typed text itself
         _typed = keys.AddComponent<TextField>();
         _typed.Label = label;
         _typed.Changed.Add(text =>
@@ -143,7 +140,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
         Bot.Run();
     }
 
-    /// <summary>One way through the panel: it draws, if there is a painter, and finds the button that is touched.</summary>
+    /// <summary>One pass over the panel: draws all rows if there is a painter, and finds the button that was tapped.</summary>
     sealed class Rows(ICanvasPainter? painter, Vector2? touched, Vector2 corner, float width)
     {
         const float RowHeight = 40, FontSize = 30;
@@ -168,7 +165,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
             _at.X += wide;
         }
 
-        /// <summary>True when it is touched.</summary>
+        /// <summary>Adds a button. Returns true if it was tapped.</summary>
         public bool Button(string text, float wide, bool isOn = false)
         {
             var from = _at;

@@ -6,7 +6,7 @@ public enum EnumPriorityType
     ACCENT = 1,
 }
 
-/// <summary>Gives a button the plate of an ordinary choice, or of the one that the player is meant to see first.</summary>
+/// <summary>Gives a button its background: the usual one, or one that attracts attention.</summary>
 public sealed class ButtonPrioritySpriteChanger : Component
 {
     [Authored] EnumPriorityType _initialType;

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>How near a new item is, and how much nearer a video would bring it. Shares are 0 to 1.</summary>
+/// <summary>Shows the progress toward a new item, and how much a video would add. Progress is a share from 0 to 1.</summary>
 public sealed class LevelRewardFiller : Component
 {
     [Authored] Image _fillingImage = null!, _possibleProgressFillingImage = null!;
@@ -24,8 +24,8 @@ public sealed class LevelRewardFiller : Component
     public void SetProgressText(float progress) =>
         _itemNameText.Text = string.Create(CultureInfo.InvariantCulture, $"{LocalizationHelper.GetTranslationOrTerm("NewItem")} {progress * 100:F0}%");
 
-    /// <param name="possibleAdditionalProgress">Where a video would bring it; 0 without one.</param>
-    /// <param name="fillingTime">In seconds; 0 is the usual time.</param>
+    /// <param name="possibleAdditionalProgress">The progress after a video, or 0 without one.</param>
+    /// <param name="fillingTime">Seconds. 0 takes the usual time.</param>
     public void FillTo(float mainProgressResult, float possibleAdditionalProgress, bool hidePossibleProgress, float fillingTime)
     {
         float seconds = fillingTime == 0 ? _fillingTime : fillingTime;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Goals that watch units by themselves, in place of those that a level's script writes.</summary>
+/// <summary>Shows goals that follow the state of units by themselves. In <see cref="GoalsWindow"/>, scripts write the progress.</summary>
 public sealed class OldGoalsWindow : ParameterlessWindow
 {
     [Authored] string _goalsConfigAlias = "";

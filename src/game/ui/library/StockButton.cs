@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Takes an amount of one stock when it is pressed, and says how much of it the player has.</summary>
+/// <summary>A button with a price in one currency. It also shows how much of it the player has.</summary>
 public sealed class StockButton : Component
 {
     [Authored] Label _costText = null!;
@@ -9,7 +9,7 @@ public sealed class StockButton : Component
     ProtoStock _stock = null!;
     int _cost;
 
-    /// <summary>With true when the price was paid, with false when there is too little.</summary>
+    /// <summary>Raised with true if the player has paid, and with false if he has too little.</summary>
     public event Action<bool>? OnClicked;
 
     public void SetCost(uint stock, int amount)

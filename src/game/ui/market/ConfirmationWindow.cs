@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Asks before something is bought. Its answer is PURCHASED or NONE.</summary>
+/// <summary>Asks before an item is bought. The answer is PURCHASED or NONE.</summary>
 public sealed class ConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
@@ -15,7 +15,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 
     public void SetItemForBuy(MarketOfferView item)
     {
-        (_offerToBuy, OnHaveResult) = (item, null);          // who was not answered, as when the price was touched twice, must not pay as well
+        (_offerToBuy, OnHaveResult) = (item, null);
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -37,7 +37,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A sentence, and perhaps something to do about it.</summary>
+/// <summary>Shows a message, or asks a question if there is something to do after a yes.</summary>
 public sealed class SimpleConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button _closeButton = null!, _yesButton = null!, _noButton = null!;
@@ -45,7 +45,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    /// <summary>The pause of a fight asks as well, and lies over all else.</summary>
+    /// <summary>In front of the pause window, which asks questions, too.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);
@@ -62,7 +62,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
         _noButton.Clicked.Add(Close);
         _yesButton.Clicked.Add(() =>
         {
-            Close();                        // first: the answer may bring the next question
+            Close();                        // before the callback, which may ask the next question
             _yesCallback?.Invoke();
         });
     }
@@ -70,7 +70,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
 public static class WindowsHelper
 {
-    /// <summary>Asked again before it is answered, the player sees the last question.</summary>
+    /// <summary>Shows a message or a question. It replaces one that is still open.</summary>
     public static void ShowConfirmationWindow(string text, Action? callback = null)
     {
         var window = UI.Prepare<SimpleConfirmationWindow>();

@@ -1,5 +1,5 @@
-// What the market sells: sections of offers and titles, as design data list them. The model keeps no state of its own; whether
-// something is owned or can be paid is asked of the player's inventory each time.
+// What the market sells: sections with offers and titles, as the design data list them. Nothing is saved here. Whether the player owns an item
+// or can pay for it is looked up in his inventory each time.
 using quill;
 
 namespace Korvel.Vosk;
@@ -8,7 +8,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>Owned, and something of its kind is worn.</summary>
+    /// <summary>The player owns the item, and its equipment slot is in use, perhaps by another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -26,7 +26,7 @@ public sealed class Market
         Sections = [.. _conf.sections.Select(section => new MarketSection(section)).OrderBy(section => section.Locked)];
     }
 
-    /// <summary>All sections; closed ones come last.</summary>
+    /// <summary>All sections. Locked ones come last.</summary>
     public IReadOnlyList<MarketSection> Sections { get; }
 
     public bool ConfirmationForPurchase => _conf.need_purchase_confirmation;
@@ -36,7 +36,7 @@ public sealed class MarketSection(ConfMarketSection conf)
 {
     public string Title { get; } = conf.name;
 
-    /// <summary>Template of the stage on which its goods are shown.</summary>
+    /// <summary>Template of the preview in which the items of this section are shown.</summary>
     public string Previewer { get; } = conf.previewer;
 
     public Sprite Icon { get; } = Assets.Load<Sprite>(conf.icon);
@@ -58,7 +58,7 @@ public abstract class MarketSectionItem
     public abstract MarketItemView CreateView(Transform parent);
 }
 
-/// <summary>Begins a new group of offers.</summary>
+/// <summary>A heading between offers.</summary>
 public sealed class MarketSectionTitle(string title) : MarketSectionItem
 {
     public string Title => title;
@@ -77,11 +77,11 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
+    /// <summary>Whether the player has the item in his inventory. An equipped one counts only if it has no price, because others can be bought again.</summary>
     public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0
         || config.price.amount == 0 && G.Character.Equipment.Slots.Exists(slot => slot.Item.ProtoId == config.offer.proto_id);
 
-    /// <summary>Something of its kind, not necessarily this.</summary>
+    /// <summary>Whether an equipment slot of this item is in use, perhaps by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
@@ -94,7 +94,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         : config.price.amount == 0 ? MarketItemState.CANT_BUY
         : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
 
-    /// <summary>Without the money nothing happens.</summary>
+    /// <summary>Buys the item. Does nothing if the player cannot pay.</summary>
     public void Buy()
     {
         if (!CanBuy)
@@ -116,7 +116,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    /// <summary>Its script decides; without one it is open.</summary>
+    /// <summary>Whether the section is open. If its record names a script, that decides.</summary>
     public static bool Available(this ConfMarketSection section)
     {
         if (ConfQuillExtensions.IsEmpty(section.available))
@@ -132,15 +132,15 @@ public static class ConfMarketExtensions
         }
     }
 
-    /// <summary>Whether the player has the money for something.</summary>
+    /// <summary>Whether the player can pay for any of the offers.</summary>
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
-    /// <summary>Whether the player has something that is sold here.</summary>
+    /// <summary>Whether the player's inventory contains anything that is sold here.</summary>
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 
-    /// <summary>Never: whoever wants to improve something looks into the market.</summary>
+    /// <summary>Always false, because upgrades are not announced.</summary>
     public static bool CanUpgradeItem(this ConfGameUpgrades upgrades) => false;
 
     static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>

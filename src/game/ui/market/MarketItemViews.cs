@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>An element of a section's list.</summary>
+/// <summary>A title or an offer in a section of the market.</summary>
 public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether it lies in the player's inventory; it then has a mark.</summary>
+    /// <summary>Whether the item is in the player's inventory. Offers show or hide their mark when this is called.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }
@@ -32,7 +32,7 @@ public sealed class MarketTitleView : MarketItemView
     public override void SyncView() { }
 }
 
-/// <summary>Something to buy: a tap shows it, its button buys it.</summary>
+/// <summary>An offer. A tap on it shows the item, and its button buys it.</summary>
 public sealed class MarketOfferView : MarketItemView
 {
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
@@ -101,7 +101,7 @@ public sealed class MarketOfferView : MarketItemView
         return isInBag;
     }
 
-    /// <summary>Shakes the price: there is too little money.</summary>
+    /// <summary>Shakes the offer, because the player has too few coins.</summary>
     public void OnItemCantBuy()
     {
         _shake?.Kill(complete: true);

@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>Coins for a video, as often as there is one. Until then it is not to be seen.</summary>
+/// <summary>Gives coins for watching a video, as often as the player likes. Hidden until a video is ready.</summary>
 public sealed class MarketRewardButton : Component
 {
     const string Placement = "market";
@@ -50,7 +50,7 @@ public sealed class MarketRewardButton : Component
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)_rewardAmount));
         G.SaveGameState();
         _button.Object.SetActive(false);
-        if (!IsActiveAndEnabled)            // a level may have begun beside the video
+        if (!IsActiveAndEnabled)            // a level may have started during the video
             return;
         var counters = UI.GetOrCreate<StockCountersWindow>();
         counters.Show();

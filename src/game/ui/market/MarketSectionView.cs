@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The goods of one section, which of them is chosen, and the way from a touch to a purchase.</summary>
+/// <summary>Shows the items of one market section, and lets the player buy them.</summary>
 public sealed class MarketSectionView : Component
 {
     const string SECTION_PREFAB = "Market/Templates/DefaultSection";
@@ -15,7 +15,7 @@ public sealed class MarketSectionView : Component
 
     public MarketSection Section { get; private set; } = null!;
 
-    /// <summary>The stage with the chosen thing.</summary>
+    /// <summary>The preview that shows the selected item.</summary>
     public PreviewContainer Previewer { get; private set; } = null!;
 
     IEnumerable<MarketOfferView> Offers => _items.OfType<MarketOfferView>();
@@ -74,7 +74,7 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    /// <summary>Each item shows its own mark meanwhile.</summary>
+    /// <summary>Whether any item is in the inventory. Asks all of them, because each updates its mark.</summary>
     public bool CheckForNewItem() => _items.Count(static item => item.IsNewItem()) > 0;
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;
@@ -159,7 +159,7 @@ public sealed class MarketSectionView : Component
     }
 }
 
-/// <summary>Offers stand in lines side by side; a title begins a new one.</summary>
+/// <summary>Arranges offers in lines. A title starts a new line.</summary>
 public sealed class MarketSectionPageView : Component
 {
     [Authored] SceneObject _itemsLineTemplate = null!;

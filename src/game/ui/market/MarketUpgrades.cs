@@ -1,5 +1,5 @@
-// Improves a whole kind of weapon: what it does now, what the next level adds, and what that costs. The level is saved by the
-// kind's table. What a weapon does beside that, by its own level and in these hands, the arsenal says.
+// Market upgrades, which improve all weapons of a type: their present values, what the next level adds, and its price. Upgrades of a single
+// weapon are on the arsenal page.
 using quill;
 
 namespace Korvel.Vosk;
@@ -19,7 +19,7 @@ public sealed class MarketUpgradeSectionView : Component
         _button.OnUpgradeBought += Buy;
     }
 
-    /// <summary>Shows what an improvement does; the section hides for things without a table.</summary>
+    /// <summary>Shows the market upgrades for an item. Hides itself if there are none.</summary>
     public void SetItem(MarketOffer offer)
     {
         _stats.Clear();
@@ -50,7 +50,7 @@ public sealed class MarketUpgradeSectionView : Component
             _button.SetMaxView();
     }
 
-    /// <summary>The whole price is paid, or nothing happens.</summary>
+    /// <summary>Buys the next level. Takes nothing if the player cannot pay the whole price.</summary>
     void Buy()
     {
         if (_nextLevelConfig == null)
@@ -72,10 +72,10 @@ public sealed class MarketUpgradeSectionView : Component
     }
 }
 
-/// <summary>What the weapon does at the present level, and what the next one adds.</summary>
+/// <summary>Shows the weapon's values at the present level, and what the next one adds.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
-    /// <summary>A smaller gain is not worth a word.</summary>
+    /// <summary>Smaller gains are not shown.</summary>
     const float LeastGain = 0.1f;
 
     [Authored] Transform _container = null!;
@@ -160,7 +160,7 @@ public sealed class MarketUpgradeLevelView : Component
             _items.Add(Assets.Create(_itemTemplate, _container));
     }
 
-    /// <param name="level">From 0, which is reached from the beginning.</param>
+    /// <param name="level">Counted from 0, which every player has from the start.</param>
     public void SetLevel(int level, bool isMax)
     {
         for (int i = 0; i < _items.Count; i++)
@@ -176,7 +176,7 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
-/// <summary>Dimmed when there is nothing more to buy. With too little to pay a touch says so.</summary>
+/// <summary>The button that buys the next level, with its price. It is disabled at the highest level.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;
@@ -197,11 +197,11 @@ public sealed class MarketUpgradeButtonSection : Component
         _upgradeButton.Interactable = priceItems.Count > 0;
     }
 
-    /// <summary>There is nothing more to buy.</summary>
+    /// <summary>Shows that the highest level is reached.</summary>
     public void SetMaxView() => SetPrice([]);
 }
 
-/// <summary>Red for as long as the player has too little of it.</summary>
+/// <summary>One part of a price. It is red while the player has too little of this currency.</summary>
 public sealed class MarketUpgradePriceItem : Component
 {
     [Authored] Image _icon = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The market's page: a tab for each section, the chosen thing on its stage, and what else there is.</summary>
+/// <summary>The market page: a tab for each section, a preview of the selected item, and its upgrades.</summary>
 [ScriptType]
 public sealed class MarketWindow : Component
 {
@@ -12,21 +12,21 @@ public sealed class MarketWindow : Component
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] MarketUpgradeSectionView _upgradeSection = null!;
 
-    /// <summary>How high the picture stands while the panel for upgrades is below it.</summary>
+    /// <summary>Height of the preview, in canvas units, while the upgrades are shown below it.</summary>
     [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
-    /// <summary>To the first and the last tab; seen while there are more of them on that side.</summary>
+    /// <summary>Scroll to the first and to the last tab. Each is visible while there are hidden tabs on its side.</summary>
     [Authored] Button _leftArrow = null!, _rightArrow = null!;
 
     readonly List<MarketTabView> _tabs = [];
     readonly List<MarketSectionView> _sections = [];
     Market _market = null!;
 
-    /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
+    /// <summary>Index of the open section, or -1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
-    /// <summary>Something of what is sold here lies in the inventory.</summary>
+    /// <summary>Whether the player's inventory contains anything that is sold here.</summary>
     [NotForScripts]
     public bool HaveNewItem { get; private set; }
 
@@ -106,7 +106,7 @@ public sealed class MarketWindow : Component
 
     public Transform? GetTabTransform(int idx) => _tabs.GetOr(idx, null)?.GetButtonTransform();
 
-    /// <summary>Returns the section that sells an item, −1 when none does.</summary>
+    /// <summary>Returns the index of the section that sells an item, or -1.</summary>
     public int GetSectionIdxWithItem(uint item) => _market.Sections.ToList()
         .FindIndex(section => section.Items.Exists(entry => entry is MarketOffer offer && offer.Config.offer.proto_id == item));
 
@@ -120,7 +120,7 @@ public sealed class MarketWindow : Component
         _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
     }
 
-    /// <summary>A video may have paid for what was too dear.</summary>
+    /// <summary>Updates the prices, because the player may now be able to pay for more.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change) => OpenSection?.SyncShopItemsView();
 
     MarketSectionView? OpenSection => _sections.GetOr(ActiveSection, null);
@@ -157,13 +157,13 @@ public sealed class MarketTabView : Component
     [Authored] Image _icon = null!;
     [Authored] SceneObject _activeBackground = null!, _inactiveBackground = null!, _lockedIcon = null!, _availableDot = null!;
 
-    /// <summary>Of tabs with a word in place of a picture.</summary>
+    /// <summary>Only in tabs that show a text instead of an icon.</summary>
     [Authored] Label? _text;
 
     Action? _clickAction;
     bool _locked;
 
-    /// <summary>The term of the section's title.</summary>
+    /// <summary>Name of the text that is the section's title.</summary>
     public string Header { get; set; } = "";
 
     public void Init()

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Who holds a location: to be read, or with the reward for having beaten him. Whoever was beaten before has no reward left.</summary>
+/// <summary>Introduces the boss of a location: on the map, before his level, and with the reward after a victory over him.</summary>
 [ScriptType]
 public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 {
@@ -11,7 +11,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
     [Authored] SceneObject _strips = null!, _reward = null!;
     [Authored] Button _getRewardButton = null!, _closeButton = null!;
 
-    /// <summary>Beside the one that begins the fight.</summary>
+    /// <summary>Leads back to the map. It is only shown before a fight.</summary>
     [Authored] Button _backButton = null!;
     [Authored] Localize _closeText = null!;
 
@@ -22,7 +22,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 
     public override Button? ClosingButton => CanReach(_backButton) ? _backButton : base.ClosingButton;
 
-    /// <param name="reward_amount">0 when he is beaten and his reward was given.</param>
+    /// <param name="reward_amount">Coins for a victory, or 0 if the player has them already.</param>
     public void SetBoss(ConfBoss boss_conf, uint reward_amount)
     {
         _isBeaten = reward_amount == 0;
@@ -37,7 +37,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 
     public void EnableDefaultState() => SetRewardState(false);
 
-    /// <summary>His level begins when the window closes.</summary>
+    /// <summary>Offers a choice between starting the boss's level and going back to the map.</summary>
     public void EnableFightState()
     {
         SetRewardState(false);
@@ -45,7 +45,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
         _backButton.Object.SetActive(true);
     }
 
-    /// <summary>Whether the player has gone back in place of fighting.</summary>
+    /// <summary>Whether the player has gone back to the map instead of fighting.</summary>
     public bool IsPutOff() => _isPutOff;
 
     public void EnableRewardState(bool use_animation = false) => SetRewardState(true);
@@ -61,7 +61,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
         });
     }
 
-    /// <summary>The very first time the way out is pointed at.</summary>
+    /// <summary>Lets the close button pulse when the player sees this window for the first time.</summary>
     protected override void OnShowed()
     {
         _hint?.Kill();

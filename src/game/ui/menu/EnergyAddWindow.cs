@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>How much energy there is, when the next comes, and what more of it costs now.</summary>
+/// <summary>Shows the player's energy and the time until he gets more, and offers more for coins or a video.</summary>
 [ScriptType]
 public sealed class EnergyAddWindow : ParameterlessWindow
 {
@@ -13,7 +13,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
 
-    /// <summary>The counters, which open it, are there after a won level, too.</summary>
+    /// <summary>In front of the victory window, from which it can be opened, too.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
     protected override void OnInit()
@@ -21,7 +21,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         _closeButton.Clicked.Add(Close);
         _addByHardButton.Clicked.Add(AddEnergyByHard);
-        if (!Advertising.Ads.CanShow())     // no hole where the video would be
+        if (!Advertising.Ads.CanShow())     // closes the gap that the video button leaves
         {
             float unused = ((RectTransform)_addByAdsButton.Transform).Height;
             _card.Size = _card.Size with { Y = _card.Height - unused };
@@ -34,7 +34,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
             if (!received)
                 return;
             AddEnergy(_conf.energy_for_ads_amount);
-            _addByAdsButton.Begin();                    // for the next one
+            _addByAdsButton.Begin();                    // offers the next video
         });
         _addByAdsButton.SetText($"{Localization.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
         if (_amountText.IsAlive())
@@ -93,7 +93,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     {
         EnergyHelper.AddCurrentEnergy(amount);
         G.SaveGameState();
-        if (UI.IsShowed<StockCountersWindow>())         // a level may have begun beside the video
+        if (UI.IsShowed<StockCountersWindow>())         // a level may have started during the video
             UI.GetWindow<StockCountersWindow>()!.ShowScreenEnergy((int)amount);
         UpdateInfo();
     }

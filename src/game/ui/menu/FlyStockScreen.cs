@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Icons burst out around the point that the player last touched, and fly one after another to a counter. When another window opens, they
-/// have arrived: they would fly over it.
-/// </summary>
+/// <summary>Lets currency icons burst out of the last touched point and fly to a counter. When another window opens, they arrive at once.</summary>
 public sealed class FlyStockScreen : Component
 {
     const float MAX_X = 400, MAX_Y = 865, Burst = 150, BurstSeconds = 0.2f;

@@ -1,4 +1,4 @@
-// The card of the next level, and the button that starts it.
+// The card of the next level in the menu, with the button that starts it.
 using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
@@ -23,7 +23,7 @@ public sealed class LevelInfoSection : Component
 
     public Transform transform => Transform;
 
-    /// <summary>Fills the card. Only energy does it follow by itself, so this is called again when progress has changed.</summary>
+    /// <summary>Fills the card. Has to be called again when the player has made progress. Only the energy is updated automatically.</summary>
     public void Init()
     {
         _profileLevel.Init();

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>A level in one line: how far the location is won, who waits, and what there is to get.</summary>
+/// <summary>Shows a level in one row: its location, number and enemies, and the coins that it gives.</summary>
 public sealed class LevelInfoView : Component
 {
     [Authored] ItemsFiller _filler = null!;
     [Authored] Image _bossIcon = null!, _levelIcon = null!;
     [Authored] Label _locationName = null!, _missionNumber = null!, _rewardValue = null!;
 
-    /// <summary>How many kinds of enemies there are.</summary>
+    /// <summary>Number of different enemies in the level.</summary>
     [Authored] Label? _targetsValue;
 
     public static List<FillerItemData> CreateFillerData(Progress.Location location) =>
@@ -28,14 +28,14 @@ public sealed class LevelInfoView : Component
         _rewardValue.Text = UiText.Range(least.Amount, most.Amount);
     }
 
-    /// <summary>The picture of the first who waits there.</summary>
+    /// <summary>Returns the icon of the first enemy in the level, or null.</summary>
     static string? GetLevelIcon(ConfLevel level) =>
         G.Configs.Get<ProtoCharacter>(UnitsOf(level)[0]).default_equip.Select(G.Configs.Find<ProtoEquipment>).OfType<ProtoUnit>().FirstOrDefault()?.icon;
 
     static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
 }
 
-/// <summary>A boss's chest, and what else he leaves; a tap on it tells what may be inside.</summary>
+/// <summary>Shows the chest of a boss and his other rewards. A tap on the chest shows what it may contain.</summary>
 public sealed class BossRewardsInfo : Component
 {
     [Authored] RewardsInfo _rewardsInfo = null!;
@@ -44,7 +44,7 @@ public sealed class BossRewardsInfo : Component
 
     ConfLootChest? _lootChest;
 
-    /// <summary>The chest itself is taken out of the rows, which are the caller's.</summary>
+    /// <summary>Shows the chest and the other rewards. Removes the chest from the caller's list.</summary>
     public void SetChest(ConfLootChest chest, List<ConfLootItem> rows)
     {
         _lootChest = chest;

@@ -3,7 +3,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>What waits in one level: its tasks, enemies and rewards, and whether the player is up to it.</summary>
+/// <summary>Shows the tasks, enemies and rewards of a level, and whether the player is strong enough for it.</summary>
 [ScriptType]
 public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
 {
@@ -11,7 +11,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     const uint InARow = 10;
     const string OnAmber = "on-amber";
 
-    /// <summary>So many times the power that a level asks for makes it easy.</summary>
+    /// <summary>Factor by which the player's power has to exceed that of the level to make it easy.</summary>
     const float Plenty = 1.5f;
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
@@ -72,7 +72,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
 
-    /// <summary>Which level it is stands behind the count.</summary>
+    /// <summary>Asks for the rewards of the level without a fight, several times in a row.</summary>
     void AutoPlay(uint count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
 
     static quill.Val Number(long number) => quill.Val.NewInt(G.VM, number);
@@ -88,10 +88,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
-    /// <summary>
-    /// A level is a real fight for whoever has what it asks for: only much more is green. What it asks for is where an ordinary player wins
-    /// more often than not; "tests/balance powers" measures it.
-    /// </summary>
+    /// <summary>Shows the power of the player and of the level. Equal power means a hard fight, so the player's is green only if it is much higher.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();
@@ -100,7 +97,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         playerPower.GetComponent<Label>()!.Shade = power < level.target_power ? "amber" : power < level.target_power * Plenty ? "text" : "good";
     }
 
-    /// <summary>Red while the player has too little.</summary>
+    /// <summary>Formats a price in energy. It is red if the player has too little.</summary>
     public static string EnergyText(uint cost, string color = OnAmber) =>
         UiText.Colored(EnergyHelper.GetCurrentEnergy() < cost ? "red-low" : color, cost);
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The settings button.</summary>
+/// <summary>The settings button on the map.</summary>
 public sealed class MainMenuMapUI : Component
 {
     [Authored] Button _settingsButton = null!;

@@ -1,4 +1,4 @@
-// The menu between levels: a row of pages to swipe through, and a button for each below.
+// The main menu: pages that the player can swipe through, with a button for each at the bottom.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -14,7 +14,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public override int ZOrder => -2;
 
-    /// <summary>The player looks at something else, or is on his way into a level.</summary>
+    /// <summary>Whether another window or the loading screen covers the menu.</summary>
     [NotForScripts]
     public bool IsCovered => G.MainLoaderIsVisible || UI.GetCovers(this).Any();
 
@@ -30,12 +30,12 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Whether a page is open to the player, also while the menu is not there: what a page asks for stands in its template.</summary>
+    /// <summary>Whether the player can open a page. Works without the menu, too, because the conditions are in its template.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
 
-    /// <summary>Two screens may share a page.</summary>
+    /// <summary>Returns a page by its type, or null. Two pages can be on the same object, such as the next level and the map.</summary>
     [NotForScripts]
     public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
 
@@ -46,7 +46,7 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetActiveScreen(index);
     }
 
-    /// <summary>Neither after the first loading screen nor back from a level does the menu stand there from one picture to the next.</summary>
+    /// <summary>Lets the menu appear behind a fade, instead of suddenly.</summary>
     [NotForScripts]
     public void Appear(float seconds) =>
         FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()));
@@ -73,7 +73,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // nobody can spend any during a level
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts can be spent only in the menu, so only the menu shows them
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
@@ -90,7 +90,7 @@ public sealed class MainWindow : ParameterlessWindow
         UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(false);
     }
 
-    /// <summary>About once a second it looks how late it is, which pages are open to the player, and which want attention.</summary>
+    /// <summary>Checks once per second whether a new season has begun, and which pages are open or have something new.</summary>
     protected override void OnUpdate()
     {
         _currentUpdateTime += Clock.DeltaTime;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A page of the main window. A closed one stays where it is; it only takes no touches.</summary>
+/// <summary>A page of the main menu. A closed page stays where it is, but does not react to touches.</summary>
 public abstract class MainWindowBaseScreen : Component
 {
     public bool IsOpen { get; private set; }
@@ -21,12 +21,12 @@ public abstract class MainWindowBaseScreen : Component
         OnDispose();
     }
 
-    /// <summary>What its button says while it is locked.</summary>
+    /// <summary>Returns the text on the page's button while the page is locked.</summary>
     public abstract string GetUnlockText();
 
     public abstract bool IsUnlocked();
 
-    /// <summary>Whether its button asks for attention.</summary>
+    /// <summary>Whether the page has something new. Its button then has a mark.</summary>
     public virtual bool IsAvailable() => false;
 
     protected virtual void OnInit() { }

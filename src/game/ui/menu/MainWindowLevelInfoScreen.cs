@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The next level. The map that it lies on is a screen on the same page, and opens and closes with it.</summary>
+/// <summary>The page with the next level. The map belongs to it, and opens and closes with it.</summary>
 public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
 {
     [Authored] LevelInfoSection _levelInfoSection = null!;
@@ -16,7 +16,7 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
 
     protected override void OnDispose() => _mapScreen.Dispose();
 
-    /// <summary>Whatever changed on the other pages counts here too.</summary>
+    /// <summary>Fills the page again, because the player may have changed something on other pages.</summary>
     protected override void OnOpen()
     {
         _levelInfoSection.Init();
@@ -28,7 +28,7 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
     protected override void UpdateLocalization() => _levelInfoSection.Init();
 }
 
-/// <summary>The campaign's map.</summary>
+/// <summary>The map of the campaign. It is on the same page as the next level.</summary>
 public sealed class MainWindowMapScreen : MainWindowBaseScreen
 {
     [Authored] MapSection _map = null!;

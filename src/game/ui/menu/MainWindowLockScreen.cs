@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Something that is still to come.</summary>
+/// <summary>Takes the place of a page that does not exist yet.</summary>
 public sealed class MainWindowLockScreen : MainWindowBaseScreen
 {
     public override string GetUnlockText() => "Soon";

@@ -3,7 +3,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The row of pages and its buttons. Button i belongs to page i.</summary>
+/// <summary>The pages of the main menu, and their buttons in the same order.</summary>
 public sealed class MainWindowMenu : Component
 {
     [Authored] PageView _screensScroll = null!;
@@ -98,7 +98,7 @@ public sealed class MainWindowMenuButton : Component
 
     public void SetOnClickAction(Action action) => _clickAction = action;
 
-    /// <summary>The picture of a page jumps when that is chosen.</summary>
+    /// <summary>Marks or unmarks the button. When its page opens, the icon jumps.</summary>
     public void SetSelected(bool selected)
     {
         if (selected && !_focusTab.ActiveSelf)
@@ -108,7 +108,7 @@ public sealed class MainWindowMenuButton : Component
         _focusTab.SetActive(selected);
     }
 
-    /// <summary>The frame comes over from the button that was chosen before.</summary>
+    /// <summary>Lets the frame slide here from the button of the previous page.</summary>
     public void SlideFrame(MainWindowMenuButton from)
     {
         var frame = (RectTransform)_focusTab.Transform;

@@ -4,7 +4,7 @@ public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
 {
     [Authored] OperationsSection _operations = null!;
 
-    /// <summary>The number from afar is for more levels than there are; this one counts.</summary>
+    /// <summary>Completed levels that open the page. There is a remote setting for this, too, but it asks for more levels than exist.</summary>
     [Authored] int _requiredLevels = 8;
 
     public OperationsSection Operations => _operations;

@@ -2,14 +2,13 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>The cards of the special operations, those that open first above. The script of the menu waits for the chosen one.</summary>
+/// <summary>The cards of all operations. Those that open first are at the top. Scripts start the chosen operation.</summary>
 public sealed class OperationsSection : Component
 {
     [Authored] Operation[] _operations = [];
 
     public event Action<ConfSpecialOperation>? OnOperationStarted;
 
-    /// <summary>An operation and its card.</summary>
     [AuthoredRecord]
     public sealed class Operation
     {
@@ -49,7 +48,7 @@ public sealed class OperationsSection : Component
         Refresh();
     }
 
-    /// <summary>Begins the pictures that loading screens show.</summary>
+    /// <summary>Starts to draw the images for the loading screens of all operations in open locations.</summary>
     public void PreparePictures()
     {
         foreach (var operation in _operations)
@@ -67,12 +66,12 @@ public sealed class OperationsSection : Component
     }
 }
 
-/// <summary>The card of an operation: to play, or with the level from which it is.</summary>
+/// <summary>The card of an operation, with a start button. While it is locked, the card names the level that opens it.</summary>
 public sealed class OperationView : Component
 {
     const float Faint = 0.35f;
 
-    /// <summary>Of the plate: what the sign of the lock takes at its left, and what stays free at both sides.</summary>
+    /// <summary>Canvas units: the width of the lock icon on the button, and the free space beside its text.</summary>
     const float Lock = 76, Edge = 40;
 
     [Authored] Button _button = null!;
@@ -105,11 +104,11 @@ public sealed class OperationView : Component
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
         _price.SetActive(!isLocked);
-        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // to the left, or to the right
+        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // positive on the left, negative on the right
         _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = taken / 2 };
         _description.Rect.SizeDelta = _description.Rect.SizeDelta with { X = -MathF.Abs(taken) - Edge };
         ShowPrice();
-        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // after that it pays a quarter
+        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // later, an operation gives only a quarter
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName($"Operation{config.name.Split('/')[^1]}"), 0);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The player's profile has risen: what that brings.</summary>
+/// <summary>Announces a new profile level and its rewards.</summary>
 public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
 {
     [Authored] RewardsInfo _rewards = null!;
@@ -12,7 +12,7 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
 
     protected override void OnInit() => _closeButton.Clicked.Add(Close);
 
-    /// <summary>Rolls and gives the rewards of all levels that were gained.</summary>
+    /// <summary>Gives the rewards of all profile levels that the player has gained, and shows them.</summary>
     protected override void OnShow(Character character, int count)
     {
         var rows = EnergyHelper.GetStats().scale_info;
@@ -27,6 +27,6 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
         G.SaveGameState();
     }
 
-    /// <summary>The player sees what was given arrive.</summary>
+    /// <summary>Updates the counters only now, so that the player sees them grow.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 }

@@ -4,10 +4,7 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Asks how the player likes the game: stars first, then what is missing where there are fewer than all, then thanks. A store's page
-/// opens where the build names one. What is typed is counted like the stars, and stays in a file of the player's folder.
-/// </summary>
+/// <summary>Asks the player to rate the game. If he does not give all stars, it also asks him what is missing.</summary>
 [ScriptType]
 public sealed class RateUsWindow : ParameterlessWindow
 {
@@ -18,7 +15,7 @@ public sealed class RateUsWindow : ParameterlessWindow
     [Authored] Button _rateButton = null!, _feedbackSendButton = null!, _endCloseButton = null!, _topCloseButton = null!;
     [Authored] TextField _feedbackField = null!;
 
-    /// <summary>Says what becomes of the text.</summary>
+    /// <summary>Tells the player whether his text is sent or only saved.</summary>
     [Authored] Localize _whereItGoes = null!;
     int _ratedStars;
 
@@ -75,7 +72,7 @@ public sealed class RateUsWindow : ParameterlessWindow
             Host.Current.OpenAddress(BuildSettings.STORE_ADDRESS);
     }
 
-    /// <summary>A line for each text: when, how many stars, and what he wrote.</summary>
+    /// <summary>Adds the text to a file in the player's folder, with the date and the stars.</summary>
     static void Keep(int stars, string comment)
     {
         if (Storage.Current.IsTaken)
@@ -94,7 +91,7 @@ public sealed class RateUsWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A touch on a star gives it and all before it.</summary>
+/// <summary>A tap on a star selects it and all stars before it.</summary>
 public sealed class RateUsStars : Component
 {
     [Authored] Button[] _stars = [];
@@ -105,7 +102,7 @@ public sealed class RateUsStars : Component
 
     public int CurrentStars { get; private set; }
 
-    /// <summary>Lights so many stars; 0 takes all back.</summary>
+    /// <summary>Selects this many stars. 0 clears the selection.</summary>
     public void Set(int count)
     {
         CurrentStars = count;

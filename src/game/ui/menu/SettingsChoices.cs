@@ -1,7 +1,7 @@
-// What the settings choose from lists.
+// Settings that the player chooses from a list.
 namespace Korvel.Vosk;
 
-/// <summary>Each language is named in itself, so that somebody who cannot read the present one finds his own.</summary>
+/// <summary>The choice of language. Each language is named in itself, so that every player can find his own.</summary>
 public sealed class ChangeLanguageItem : Component
 {
     [Authored] Label activeItemText = null!;
@@ -32,7 +32,7 @@ public sealed class ChangeLanguageItem : Component
     static string NameOf(string language) => Localization.FindIn(language, "Language/" + language) ?? language;
 }
 
-/// <summary>The choice of quality: how finely the picture is drawn.</summary>
+/// <summary>The choice of graphics quality.</summary>
 public sealed class ChangeQuality : Component
 {
     Dropdown? _dropdown;

@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>An empty layer for what a level may want to show before it begins.</summary>
+/// <summary>An empty layer for elements that are shown before a level begins.</summary>
 public sealed class StartLevelWindow : ParameterlessWindow;

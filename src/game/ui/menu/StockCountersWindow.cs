@@ -1,4 +1,4 @@
-// What the player owns, on top of every menu; and icons that fly there from a reward.
+// The counters for coins, energy and parts in front of all menus, and the icons that fly to them from a reward.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -10,7 +10,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -4;
 
-    /// <summary>Whether the counters stand still; whoever sets this refreshes them afterwards.</summary>
+    /// <summary>True to keep the shown numbers. The code that sets this has to update the counters afterwards.</summary>
     public bool LockSyncCounters { get; set; }
 
     public Transform MoneyFlyTarget => _soulsCounter.Transform;
@@ -19,7 +19,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public Transform EnergyFlyTarget => _energyCounter.Transform;
 
-    /// <summary>Brings the counters to their values; only those that can be seen count up.</summary>
+    /// <summary>Updates all counters. Visible ones count up to the new number, unless the animation is skipped.</summary>
     public void SyncCounters(bool skip_animation)
     {
         SyncCounter(_soulsCounter, skip_animation);
@@ -45,7 +45,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
             _tokenCounter.UpdateFromSave(true);
     }
 
-    /// <summary>Coins fly to the money. The routine ends when most of them have arrived.</summary>
+    /// <summary>Lets coins fly to their counter. The routine ends when most of them have arrived.</summary>
     [NotForScripts]
     public Routine FlyCoins() =>
         Fly(MostIcons, G.Configs.Get<ProtoStock>("@stocks/money"), _soulsCounter, () => SyncCounter(_soulsCounter, false));
@@ -55,7 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    /// <summary>Anything flies to the money.</summary>
+    /// <summary>Lets icons of any currency fly to the counter of coins.</summary>
     public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()
@@ -76,7 +76,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
         StartRoutine(Object.GetOrCreate<FlyStockScreen>().Fly(count, stock, target.Transform, arrived));
 }
 
-/// <summary>The number of one stock, with its icon.</summary>
+/// <summary>Shows how much of one currency the player has.</summary>
 public class StockCounter : Component
 {
     const float Seconds = 0.4f;
@@ -84,7 +84,7 @@ public class StockCounter : Component
     [Authored, SheafConfig(typeof(ProtoStock))] string _confAlias = "";
     [Authored] Label _counter = null!;
 
-    /// <summary>Whether it shows the icon; otherwise the thing itself, drawn by a camera, which turns at each change.</summary>
+    /// <summary>True to show the icon, false to show a 3D model that turns when the amount changes.</summary>
     [Authored] bool _useIcon = true;
     [Authored] Image? _icon;
     [Authored] RawImage? _rawIcon;
@@ -126,7 +126,7 @@ public class StockCounter : Component
         }
     }
 
-    /// <summary>Shows a new amount; nothing happens when it is already shown, or on its way.</summary>
+    /// <summary>Counts to a new amount. Does nothing if that is already shown, or being counted to.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))
@@ -151,7 +151,7 @@ public class StockCounter : Component
 
     protected override void OnFirstRun() => SyncIcon(Stock);
 
-    /// <summary>A hidden counter never keeps a half counted number.</summary>
+    /// <summary>Finishes the counting, so that the counter has the right number when it appears again.</summary>
     protected override void OnDisabled() => _counting?.Kill(complete: true);
 
     void Write(uint number, string postfix)
@@ -161,7 +161,7 @@ public class StockCounter : Component
     }
 }
 
-/// <summary>Energy comes back by itself, so it also listens to the inventory; and it says how much there can be.</summary>
+/// <summary>Also shows the highest possible energy. It updates itself, because energy comes back with time.</summary>
 public sealed class EnergyStockCounter : StockCounter
 {
     public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>

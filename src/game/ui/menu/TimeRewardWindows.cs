@@ -1,9 +1,9 @@
-// Rewards for coming back, which this build does not open. Both windows stand in the place of the menu until they are answered.
+// Rewards for coming back to the game. Nothing opens these two windows at present. They replace the menu until the player has taken his reward.
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;
 
-/// <summary>The calendar of a week, with the reward of today.</summary>
+/// <summary>A calendar of daily rewards.</summary>
 public sealed class DailyWindow : ParameterWindow<DailyReward>
 {
     const int InRow = 3;
@@ -82,14 +82,14 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         }
     }
 
-    /// <summary>Gives the reward, which is always tokens; none is due until tomorrow then.</summary>
+    /// <summary>Gives the reward of today, which is always paid in parts. Does nothing if the player has it already.</summary>
     void TakeReward()
     {
         if (!_dailyReward.TryGetReward(out var reward))
             return;
         _dailyReward.Claim();
         _given = (uint)(reward!.item.amount * _powerAmount);
-        _todayReward?.SetAmount(_given);            // what the video has made of it
+        _todayReward?.SetAmount(_given);            // the video may have multiplied it
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, _given));
         G.SaveGameState();
     }
@@ -167,7 +167,7 @@ public sealed class DailyRewardView : Component
     }
 }
 
-/// <summary>What came in while the player was away.</summary>
+/// <summary>Gives the coins that were earned while the player was away.</summary>
 public sealed class OfflineWindow : ParameterWindow<int>
 {
     [Authored] TimerRewardButtonsSection _rewardButtons = null!;
@@ -211,7 +211,7 @@ public sealed class OfflineWindow : ParameterWindow<int>
     void AddCoins(int multiplier)
     {
         int amount = multiplier * _bonusAmount;
-        _bonusAmount = 0;                   // a second touch while the window goes gives nothing
+        _bonusAmount = 0;                   // a second tap while the window closes gives nothing
         ProductStatistics.ResourcesEvent(EnumProductResourcesFlow.SOURCES, "gold", amount, "offline", $"{(uint)EnumStock.MONEY}");
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)amount));
         G.SaveGameState();

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Whoever runs the game can switch off the fingers that show how to aim. It is looked at again once values have come.</summary>
+/// <summary>Shows or hides a finger that explains how to aim. A remote setting can switch off each kind of finger.</summary>
 public sealed class TutorialFingerEnabler : Component
 {
     const string Key = RemoteConfigs.TUTORIAL_AIM_FINGERS;
@@ -13,12 +13,12 @@ public sealed class TutorialFingerEnabler : Component
         MOVE,
     }
 
-    /// <summary>Which fingers are shown; a field that is missing is off.</summary>
+    /// <summary>Which fingers are shown. A field that the remote setting does not have is false.</summary>
     public struct FingerRemoteSettings
     {
         public bool hold, release, move;
 
-        /// <summary>Reads which fingers are shown; with a value that cannot be read, all are.</summary>
+        /// <summary>Reads the remote setting. If it cannot be read, all fingers are shown.</summary>
         public static FingerRemoteSettings Get() =>
             RemoteRule.Get(Key, new FingerRemoteSettings { hold = true, release = true, move = true }, "FingerRemoteSettings");
     }

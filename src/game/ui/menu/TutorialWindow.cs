@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// What scripts teach with: fingers that point at elements, a text, and a finger that shows how to aim. A strict lesson covers
-/// everything but the element that it is about.
-/// </summary>
+/// <summary>Shows lessons: a text, fingers that point at elements, and a gesture for aiming. Strict lessons block everything but one element.</summary>
 [ScriptType]
 public sealed class TutorialWindow : ParameterlessWindow
 {
@@ -17,7 +14,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    /// <summary>A strict lesson lies over everything, another one only over the menu or the fight: what the player opens covers it.</summary>
+    /// <summary>Strict lessons are in front of everything. Other lessons are behind the windows that the player opens.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]
@@ -39,7 +36,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         SetBlockingScreen(target);
     }
 
-    /// <summary>Moves the finger to an element that has moved.</summary>
+    /// <summary>Moves the finger to the present place of its element.</summary>
     public void UpdateTarget(Transform target)
     {
         if (!_targetFingers.TryGetValue(target, out var finger))
@@ -57,7 +54,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
-    /// <summary>What a lesson was about may go while it is given; it must not leave a finger in the air or the screen closed.</summary>
+    /// <summary>Ends the pointing when an element is destroyed, so that no finger and no blocked screen is left.</summary>
     protected override void OnUpdate()
     {
         foreach (var target in _targetFingers.Keys)
@@ -67,10 +64,10 @@ public sealed class TutorialWindow : ParameterlessWindow
                 return;
             }
         foreach (var target in _targetFingers.Keys)
-            UpdateTarget(target);       // somebody may change the size of the game's window
+            UpdateTarget(target);       // elements move when the size of the game's window changes
     }
 
-    /// <summary>The word for a shot takes the place of the text, for a second. Otherwise that goes where it lies on no sign, and stays there.</summary>
+    /// <summary>Hides the text while the head shot banner is in its place. Otherwise, moves the text to where it covers no signs.</summary>
     protected override void OnLateUpdate()
     {
         bool isHidden = UI.IsShowed<HeadShotWindow>();
@@ -90,7 +87,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
 
-    /// <summary>It may be shown again before it is gone, for something else.</summary>
+    /// <summary>Removes all fingers, because the window may be shown again for another lesson.</summary>
     protected override void OnHidden()
     {
         foreach (var target in _targetFingers.Keys.ToArray())
@@ -100,7 +97,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     static Vector3 MiddleOf(Transform target) =>
         target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Center, 0)) : target.Position;
 
-    /// <summary>Four dark panels that take the touches, around the element.</summary>
+    /// <summary>Puts four dark panels around the element, which block all touches outside of it.</summary>
     void SetBlockingScreen(Transform target)
     {
         if (target is not RectTransform element)
@@ -124,7 +121,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     }
 }
 
-/// <summary>Beats against the element that it points at, from one of its sides.</summary>
+/// <summary>A finger that taps at an element from one side.</summary>
 public sealed class TutorialFinger : Component
 {
     [Authored] Transform _hand = null!;
@@ -148,7 +145,7 @@ public sealed class TutorialFinger : Component
     protected override void OnDisabled() => Tweens.KillAll(this);
 }
 
-/// <summary>Shows the way of a finger that aims: down, along, and away.</summary>
+/// <summary>Shows how to aim: a finger goes down, is dragged to the side, and is lifted.</summary>
 public sealed class AimGesture : Component
 {
     [Authored] float _reach = 170, _seconds = 1.8f;

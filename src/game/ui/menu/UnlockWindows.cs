@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Something new in the game: a picture and a sentence.</summary>
+/// <summary>Announces something new in the game, with an icon and a sentence.</summary>
 [ScriptType]
 public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
 {
@@ -25,7 +25,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it.</summary>
+/// <summary>Shows the progress toward a new weapon. It closes by itself, unless the weapon is complete: then the player takes it.</summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {
@@ -41,13 +41,13 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 
     public override int ZOrder => -11;
 
-    /// <param name="prev_progress">0 to 1, as the other.</param>
+    /// <param name="prev_progress">Progress before the last level, from 0 to 1.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // the player may have the same weapon without a color
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();
@@ -90,13 +90,13 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>An item, and how much of it the player has already: so far its dark shape has become bright.</summary>
+/// <summary>Shows an item as a dark shape. The part that the player has earned already is bright.</summary>
 public sealed class RewardItemWithProgressView : Component
 {
     [Authored] RewardItemView _item = null!;
     [Authored] Image _progress = null!, _shape = null!, _picture = null!;
 
-    /// <summary>A mask over the picture.</summary>
+    /// <summary>A mask that shows the earned part of the icon.</summary>
     [Authored] RectTransform _bright = null!;
 
     Tween? _filling;

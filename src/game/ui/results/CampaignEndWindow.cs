@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The last level is won: what the player has done, and what is left for him.</summary>
+/// <summary>Appears after the last level of the campaign, and shows how many levels and stars the player has won.</summary>
 public sealed class CampaignEndWindow : ParameterlessWindow, INews
 {
     [Authored] Label _levels = null!, _stars = null!;

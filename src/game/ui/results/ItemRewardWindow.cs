@@ -8,7 +8,7 @@ public enum RewardStatus
 
 public delegate void RewardWindowResult(RewardStatus status);
 
-/// <summary>Offers one thing, turning on a stage of its own. Whoever shows it says first who wants the answer, and what it is.</summary>
+/// <summary>Offers one item, which turns in a preview. SetCallback and SetItem have to be called before it is shown.</summary>
 public sealed class ItemRewardWindow : ParameterlessWindow
 {
     const string Stage = "UI/ItemPreviews/RewardPreviewContainer";

@@ -1,4 +1,4 @@
-// The money of a level, and a video that makes three times as much of it.
+// The coins that a level gives, and the offer to triple them for watching a video.
 
 namespace Korvel.Vosk;
 
@@ -14,7 +14,7 @@ public sealed class LevelStockRewardsSection : Component
     int _currentMoney, _currentBonus;
     bool _isPrepared;
 
-    /// <summary>The player has seen the video, or could not.</summary>
+    /// <summary>Raised after the video, whether the player has earned the reward or not.</summary>
     public event Action? OnRewardShowed;
 
     public bool RewardIsEnabled { get; private set; } = true;
@@ -28,7 +28,7 @@ public sealed class LevelStockRewardsSection : Component
         _rewardButton.SetHandler(OnReward);
     }
 
-    /// <summary>Counts from what is shown to the new numbers.</summary>
+    /// <summary>Counts from the shown amounts to the new ones.</summary>
     public void SetMoney(int money, int bonus, float overridenTime = -1)
     {
         var (fromMoney, fromBonus) = (_currentMoney, _currentBonus);
@@ -45,7 +45,7 @@ public sealed class LevelStockRewardsSection : Component
 
     public void ApplyReward(int power) => SetMoney(power * _currentMoney, power * _currentBonus);
 
-    /// <summary>The button waits below its place until it is shown.</summary>
+    /// <summary>Moves the button a little down and hides it, until <see cref="ShowRewardButton"/> lets it rise.</summary>
     public void PrepareForAnimation(int levelMoney, int bonusMoney, float duration)
     {
         if (!_isPrepared)
@@ -78,7 +78,7 @@ public sealed class LevelStockRewardsSection : Component
 
     public void SetActive(bool isActive) => Transform.GetChild(0).Object.SetActive(isActive);
 
-    /// <summary>Coins fly to the counter, which waits for them.</summary>
+    /// <summary>Lets coins fly to their counter. Its number changes only when they have arrived.</summary>
     public IEnumerator ShowMoneyEffect()
     {
         var counters = UI.GetOrCreate<StockCountersWindow>();
@@ -112,13 +112,13 @@ public sealed class LevelStockRewardsSection : Component
     }
 }
 
-/// <summary>Arrows that run along a strip one behind the other.</summary>
+/// <summary>Arrows that move along a strip, one behind another.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Over the way from the first end to the last, 0 to 1.</summary>
+    /// <summary>Opacity and position of an arrow on its path, all from 0 to 1.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0)), _arrowNormalizedPosition = Curve.Linear;
 
-    /// <summary>How many ways the arrows go in a second.</summary>
+    /// <summary>How many times an arrow crosses the strip in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

@@ -3,7 +3,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>After a level that was lost: try again, or go.</summary>
+/// <summary>Appears after a defeat. The player can try again or go back to the menu.</summary>
 [ScriptType]
 public sealed class LoseWindow : ParameterlessWindow
 {
@@ -15,7 +15,7 @@ public sealed class LoseWindow : ParameterlessWindow
     [Authored] Label _cost = null!, _place = null!, _who = null!, _hint = null!;
     [Authored] Image _face = null!;
 
-    /// <param name="level">Or an operation, which says by itself where it was.</param>
+    /// <param name="level">Id of a level or an operation. For an operation, <see cref="SetPlace"/> has to be called, too.</param>
     public void ShowAppear(uint location, uint level, bool canBackToMap)
     {
         if (InterstitialPlacements.Get().LevelEnd)
@@ -42,7 +42,7 @@ public sealed class LoseWindow : ParameterlessWindow
 
     public void SetPlace(string place) => _place.Text = place;
 
-    /// <summary>Who ended it, and what helps against him. Without anybody the window gives its general advice.</summary>
+    /// <summary>Shows which enemy has defeated the player, and a hint against it. Without an enemy, the general hint stays.</summary>
     public void SetKiller(ProtoUnit? killer)
     {
         if (killer == null)
@@ -52,7 +52,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
-    /// <summary>What the blow was, where that says more than who dealt it; what is not known stays as it is.</summary>
+    /// <summary>Names a cause that says more than the enemy, such as a fire. Empty arguments change nothing.</summary>
     [NotForScripts]
     public void Explain(string icon, string who, string hint)
     {

@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The player's unit has fallen: for a few seconds the fight can go on, or the level is lost.</summary>
+/// <summary>Offers a second life to the player who has fallen. If he does not take it in time, the fight is lost.</summary>
 [ScriptType]
 public sealed class ReviveWindow : ParameterlessWindow
 {
@@ -19,10 +19,10 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Otherwise it costs a video, where there are any.</summary>
+    /// <summary>Sets whether the second life is free. Otherwise it costs a video, if there are any.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
-    /// <summary>Sets what would be lost without a second life.</summary>
+    /// <summary>Sets the items that the player loses if he does not take the second life.</summary>
     public void SetItems(List<Item> items)
     {
         _loot.Clear();
@@ -68,7 +68,8 @@ public sealed class ReviveWindow : ParameterlessWindow
                 _noThanksButton.Object.SetActive(true);
             yield return null;
         }
-        // Who touches the last picture of the offer is heard a little later: so it goes first, and is listened to for some frames more.
+        // The tap that the player makes on the last visible frame arrives a little later. So the offer disappears first, and taps count for some
+        // frames more.
         var offer = Object.GetOrCreate<CanvasGroup>();
         offer.Alpha = 0;
         for (int frame = 0; frame < 4 && !IsAnswered; frame++)
@@ -79,6 +80,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>A finger lies on a button, has just left it, or has begun a video: that counts, though the time is over.</summary>
+    /// <summary>Whether the player is just accepting or refusing: a finger is on a button, or a video has started.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>What became of one of the level's tasks.</summary>
+/// <summary>Shows the result of one task of a level.</summary>
 public sealed class TaskResultView : Component
 {
     [Authored] Label _name = null!, _result = null!;
@@ -11,7 +11,7 @@ public sealed class TaskResultView : Component
 
     public void SetProgress(string text) => _result.Text = text;
 
-    /// <param name="share">Of so much, when the task was not quite done; otherwise 0.</param>
+    /// <param name="share">The full reward if the player has earned only a part of it, otherwise 0.</param>
     public void SetReward(uint value, uint share = 0)
     {
         if (_reward.IsAlive())
@@ -19,7 +19,7 @@ public sealed class TaskResultView : Component
         _coin.OrNull()?.SetActive(value != 0);
     }
 
-    /// <param name="isHeld">The player has its star from before, whatever he did this time.</param>
+    /// <param name="isHeld">True if the player has the star of this task already, from an earlier victory.</param>
     public void SetDone(bool isDone, bool isHeld)
     {
         _done.OrNull()?.SetActive(isDone);

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Korvel.Vosk;
 
-/// <summary>The page of the season: how far the player is, what brings him on, and what he gets. <see cref="Season"/> fills it.</summary>
+/// <summary>The season page, with the player's progress, his quests and the rewards. <see cref="Season"/> fills it.</summary>
 public sealed class BattlePassSection : Component
 {
     const float Moving = 0.5f, Jumping = 0.2f, Jump = 1.1f;
@@ -68,13 +68,13 @@ public sealed class BattlePassSection : Component
 
     public void Close() { }
 
-    /// <summary>Between seasons the page only says when the next one begins.</summary>
+    /// <summary>Sets whether a season is running. If not, the page only says when the next one begins.</summary>
     public void SetBattlePassState(bool isActive) => _inactiveBattlePassSection.Object.SetActive(!isActive);
 
-    /// <param name="progressText">"30/50", or "max".</param>
+    /// <param name="progressText">A text such as "30/50". At the last tier, it has no slash.</param>
     public void UpdateProgress(string progressText, float progress, int level, bool isAnimate)
     {
-        Tweens.KillAll(this);                       // the last word counts
+        Tweens.KillAll(this);
         _progressLevel.Transform.Parent!.LocalScale = Vector3.One;
         if (!isAnimate || !_progressText.Text.Contains('/'))
         {
@@ -138,7 +138,7 @@ public sealed class BattlePassSection : Component
     }
 }
 
-/// <summary>Says how long something lasts: "1D 2H ", "2H 5M ", "4M 9S "; once a second.</summary>
+/// <summary>Shows the time that is left, such as "1D 2H" or "4M 9S". It changes once per second.</summary>
 public sealed class BattlePassTimerView : Component
 {
     [Authored] Label _timerText = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The tiers of a season, one below the other.</summary>
+/// <summary>The list of a season's tiers.</summary>
 public sealed class BattlePassRewardsSection : Component
 {
     const float Scrolling = 0.7f;
@@ -29,7 +29,7 @@ public sealed class BattlePassRewardsSection : Component
         }
     }
 
-    /// <summary>Goes to the first tier with something that was not taken yet.</summary>
+    /// <summary>Updates all tiers, and scrolls to the first one with a reward that the player has not taken yet.</summary>
     public void UpdateProgress(int currentLevel)
     {
         for (int i = 0; i < _tiers.Count; i++)
@@ -43,7 +43,7 @@ public sealed class BattlePassRewardsSection : Component
     public void ScrollTo(int id)
     {
         float height = ((RectTransform)_tiers[0].Transform).Height, from = _content.AnchoredPosition.Y;
-        // The list hangs down from its upper edge, so what is further below needs a greater offset.
+        // The offset grows as the list moves up. At most, the last tier is at the bottom.
         float most = MathF.Max(0, height * _tiers.Count - ((RectTransform)_content.Parent!).Height);
         float to = Math.Clamp((id - 0.5f) * height, 0, most);
         Tweens.KillAll(this);
@@ -52,7 +52,7 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Lets what was collected fly to the counters; something to wear has none.</summary>
+    /// <summary>Lets a collected currency fly to its counter. There is none for equipment.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
@@ -103,7 +103,7 @@ public sealed class BattlePassTierView : Component
     public SceneObject GetItemView(bool isFree) => (isFree ? _freeReward : _premiumReward).Object;
 }
 
-/// <summary>One reward of a tier: out of reach, to take, or taken.</summary>
+/// <summary>One reward of a tier: locked, ready to take, or taken.</summary>
 public class BattlePassRewardView : Component
 {
     const float Faint = 0.4f;
@@ -113,7 +113,7 @@ public class BattlePassRewardView : Component
     [Authored] Button _button = null!;
     [Authored] SceneObject _claimButton = null!, _collected = null!, _lock = null!;
 
-    /// <summary>Something to wear has the color of its grade; what is common is as plain as money.</summary>
+    /// <summary>The colors of equipment by its quality. Common equipment has the same color as currencies.</summary>
     [Authored] ItemSettings? _settings;
     [Authored] Panel? _back;
     [Authored] Color _commonColor = Color.White;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>How many stars of a location are collected, and the reward that waits when there are enough.</summary>
+/// <summary>Shows how many stars the player has in a location, and the reward that he can take when there are enough.</summary>
 public sealed class LocationQuestView : Component
 {
     [Authored] Image? _icon;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Tells about a location. Until it was pressed once it beats and has a dot.</summary>
+/// <summary>Opens the information about a location. It pulses until the player has tapped it once.</summary>
 public sealed class MapInfoButton : Component
 {
     const string Lesson = "LocationDescription";

@@ -1,5 +1,5 @@
-// The model of a location that the menu looks at. The place itself is drawn whole; here stand what changes with the player's
-// progress: a plate for each level, the dots of the way between them, and the player's figure; and a truck on the first way.
+// The model of a location in the menu. The model itself is a file of content/places. This class adds what depends on the player's progress: a
+// plate for each level, dots on the road between them, and the player's figure. It also has a truck on the first part of the road.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -21,7 +21,7 @@ public sealed class MapModel : Component
 
     [Authored] RoadTruck? _truck;
 
-    /// <summary>Is seen as soon as it is ready: the model of another location, or the finer one of the same.</summary>
+    /// <summary>The model that replaces the present one when it is ready: another location, or the same one with more detail.</summary>
     Place? _next;
 
     readonly List<Plate> _levels = [];
@@ -38,7 +38,7 @@ public sealed class MapModel : Component
 
     public Transform PlaceOf(int level) => _levels[level].Place;
 
-    /// <summary>Shows the plates and ways of so many levels.</summary>
+    /// <summary>Shows the plates and dots of this many levels, and hides all others.</summary>
     public void SetLevelCount(int count)
     {
         for (int i = 0; i < _levels.Count; i++)
@@ -59,7 +59,7 @@ public sealed class MapModel : Component
         top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
     }
 
-    /// <summary>The way behind a level; its dots light up one after another.</summary>
+    /// <summary>Lights up the dots from a level to the next one. "part" is from 0 to 1.</summary>
     public void FillWay(int way, float part)
     {
         var dots = _ways[way];
@@ -73,25 +73,25 @@ public sealed class MapModel : Component
         }
     }
 
-    /// <param name="aside">Metres to the right of the level's plate; 0 is on it.</param>
+    /// <param name="aside">Metres to the right of the level's plate. 0 is on the plate.</param>
     public void SetPlayer(int level, float aside = 0)
     {
         _player.SetActive(true);
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether another location can be seen now. If not, it is being made from now on, and a player who looks on keeps the former one.</summary>
+    /// <summary>Whether another model can be shown without a wait. If not, it is being prepared, and the caller should ask again later.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // what covers the menu stays until all of it is there
+            return true;                            // the cover stays until everything is there
         bool isHere = place == _place.File;
         if (_next?.File != place && (!isHere || _place.IsSketch))
             Prepare(place, isSketch: !isHere);
         return isHere || _next!.IsReady;
     }
 
-    /// <summary>Another location: the same plates and dots on another road. The light of a model has its name.</summary>
+    /// <summary>Changes to the model of another location, with its own road and light.</summary>
     public void Change(string place)
     {
         if (place == _place.File)
@@ -138,7 +138,7 @@ public sealed class MapModel : Component
             Destroy(model.Object);
     }
 
-    /// <summary>Goes to and fro between the first two levels; without a shape nothing does.</summary>
+    /// <summary>Sets what drives between the first two levels. Nothing drives if the name of the shape is empty.</summary>
     public void SetTruck(string shape) => _truck.OrNull()?.SetShape(shape);
 
     protected override void OnCreated() => BuildRoad();
@@ -149,7 +149,7 @@ public sealed class MapModel : Component
             TakeNext();
     }
 
-    /// <summary>The whole picture; the interface stays.</summary>
+    /// <summary>Lets the scene become bright again after a change. The interface stays as it is.</summary>
     void ComeOutOfTheDark()
     {
         var night = new SceneObject("Night");
@@ -202,7 +202,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Makes an object at a point of the table, in which ahead is −z.</summary>
+    /// <summary>Creates an object at a point of the place's table, where forward is -z.</summary>
     Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;
@@ -221,7 +221,7 @@ public sealed class MapModel : Component
     }
 }
 
-/// <summary>Brings something from the first level of a model to the second, and backs up again.</summary>
+/// <summary>Drives back and forth between the first two levels of a model.</summary>
 public sealed class RoadTruck : Component
 {
     const float Round = 40, Rest = 4, FromPlate = 1.05f;
@@ -236,7 +236,7 @@ public sealed class RoadTruck : Component
         Object.SetActive(shape.Length > 0);
     }
 
-    /// <summary>It keeps clear of the plates at both ends.</summary>
+    /// <summary>Sets the road. The truck turns back before it reaches the plates at both ends.</summary>
     public void SetRoad(MapRoad road)
     {
         _road = road;

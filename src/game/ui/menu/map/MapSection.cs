@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The campaign as a map: the location's name, its levels, and its quest for stars.</summary>
+/// <summary>Shows the map of one location at a time, with its name and the rewards for its stars.</summary>
 public sealed class MapSection : Component
 {
     [Authored] Label _title = null!;
@@ -10,16 +10,16 @@ public sealed class MapSection : Component
     [Authored] LocationQuestView? _locationQuestView;
     [Authored] MapInfoButton? _infoButton;
 
-    /// <summary>The maps of all locations that the player has reached, at their indices in <see cref="WorldNavigator.Locations"/>.</summary>
+    /// <summary>The maps of the locations that the player has reached, by their index in <see cref="WorldNavigator.Locations"/>.</summary>
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
-    /// <summary>Its model is still being made; until then the former map stays.</summary>
+    /// <summary>The map that is shown as soon as its model is ready. Until then, the previous one stays.</summary>
     MapView? _awaited;
 
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
 
-    /// <summary>Makes the maps anew and shows that of the current location.</summary>
+    /// <summary>Creates all maps again, and shows the one of the current location.</summary>
     public void Init()
     {
         _maps.Clear();
@@ -82,7 +82,7 @@ public sealed class MapSection : Component
 
     static bool HasReward(int map) => G.Quests.GetQuest(WorldNavigator.Locations[map].quest_id) is { HasReward: true };
 
-    /// <summary>The map that a swipe brings in; where there is none, the swipe turns the menu's page.</summary>
+    /// <summary>Returns the index of the map to which a swipe leads, or null for a vertical swipe.</summary>
     int? MapTowards(SwipeDetector.SwipeDirection direction) => direction switch
     {
         SwipeDetector.SwipeDirection.LEFT => _currentMap + 1,
@@ -90,7 +90,7 @@ public sealed class MapSection : Component
         _ => null,
     };
 
-    /// <summary>Goes to a map; past the first and the last nothing happens. There is one model for all of them, so only one is seen.</summary>
+    /// <summary>Changes to another map. Does nothing if there is none with this index.</summary>
     void GoTo(int map)
     {
         if (!_maps.TryGetValue(map, out var shown))
@@ -98,7 +98,7 @@ public sealed class MapSection : Component
         (_currentMap, _awaited) = (map, shown);
         ShowAwaited();
         UpdateLocalization();
-        foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // a boss who is beaten opens the next one
+        foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // also the next one, which opens after a victory over the boss
             LocationPicture.Prepare(location);
         uint quest = WorldNavigator.GetLocationConf(GetCurrentLocationId())!.quest_id;
         if (_locationQuestView.IsAlive() && G.Quests.GetQuest(quest) is { } stars)

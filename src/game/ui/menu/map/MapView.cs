@@ -1,16 +1,16 @@
 namespace Korvel.Vosk;
 
-/// <summary>The map of one location: a marker over each plate of the model, and one that shows where to play next.</summary>
+/// <summary>The map of one location: a marker over each level of the model, and a larger one over the next level to play.</summary>
 public sealed class MapView : Component
 {
     [Authored] MapLevelView _marker = null!;
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
-    /// <summary>The location's model: a place of content/places, whose light has the same name.</summary>
+    /// <summary>The model of the location: a file of content/places, and the light with the same name.</summary>
     [Authored] string _model = "map";
 
-    /// <summary>The shape of what drives there; none where nothing could.</summary>
+    /// <summary>Name of the shape that drives on the road, or an empty string.</summary>
     [Authored] string _truck = "";
 
     readonly List<MapLevelView> _levels = [];
@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // it is newer than the saved game, which goes on behind it
+                marker.Reach();             // the level was added to the game after the player had come this far
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -72,7 +72,7 @@ public sealed class MapView : Component
 
     public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
 
-    /// <summary>One for each level, below what shows the next one.</summary>
+    /// <summary>Creates a marker for each level. The one that shows the next level stays in front.</summary>
     void AddMarkers(int count)
     {
         while (_levels.Count < count)
@@ -85,7 +85,7 @@ public sealed class MapView : Component
     }
 }
 
-/// <summary>A level on the map: its number and stars, a lock or a boss's sign. What was reached can be tapped.</summary>
+/// <summary>A level on the map, with its number and stars or a lock. Levels that the player has reached can be tapped.</summary>
 public sealed class MapLevelView : Component
 {
     [Authored] SceneObject _bossIcon = null!, _lockIcon = null!, _stars = null!, _star1 = null!, _star2 = null!, _star3 = null!;
@@ -93,7 +93,7 @@ public sealed class MapLevelView : Component
     [Authored] Label _levelNum = null!;
     [Authored] MapLevelTypeView _type = null!;
 
-    /// <summary>To the next level.</summary>
+    /// <summary>The road to the next level.</summary>
     [Authored] public MapRoadView Road = null!;
 
     const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f, BesidePlate = 0.95f;
@@ -104,12 +104,12 @@ public sealed class MapLevelView : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>Counts the markers of a map, from 1.</summary>
+    /// <summary>Number of the level on this map, counted from 1.</summary>
     public int Number { get; private set; }
 
     public int LevelNumber => WorldNavigator.GetLevelNumber(_level.Conf);
 
-    /// <summary>What the marker stands over; none without a model.</summary>
+    /// <summary>The level's plate in the model, or null if there is no model.</summary>
     public Transform? Place => _model.IsAlive() && Number <= _model.LevelCount ? _model.PlaceOf(Number - 1) : null;
 
     public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
@@ -153,10 +153,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>
-    /// Nothing is left to win on this map. The player has gone on to the next one; on the last he stands beside where its boss was, as on the
-    /// plate the reward for stars would hide him.
-    /// </summary>
+    /// <summary>Marks the last won level of a map on which no level is open. If the player is here, his figure stands beside the plate.</summary>
     public void SetLast(bool isPlayerHere)
     {
         if (Place is null)
@@ -167,7 +164,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(true);
     }
 
-    /// <summary>The stars of all won levels flash one after another.</summary>
+    /// <summary>Lets the stars of all won levels flash one after another.</summary>
     protected override void OnUpdate()
     {
         if (!_stars.ActiveSelf)
@@ -185,7 +182,7 @@ public sealed class MapLevelView : Component
         }
     }
 
-    /// <summary>It can be played.</summary>
+    /// <summary>Unlocks the level, so that it can be tapped.</summary>
     public void Reach()
     {
         _button.Interactable = true;
@@ -201,7 +198,7 @@ public sealed class MapLevelView : Component
     }
 }
 
-/// <summary>What a level that is still to be won has in store.</summary>
+/// <summary>Shows what is special about a level, until it is won.</summary>
 public sealed class MapLevelTypeView : Component
 {
     [Authored] Image _icon = null!;
@@ -224,7 +221,7 @@ public sealed class MapLevelTypeView : Component
     };
 }
 
-/// <summary>The way from one level to the next, as far as the player has come.</summary>
+/// <summary>The road from one level to the next. It is lit as far as the player has come.</summary>
 public sealed class MapRoadView : Component
 {
     const float Seconds = 1;
@@ -253,17 +250,17 @@ public sealed class MapRoadView : Component
     }
 }
 
-/// <summary>Hangs over the level to play next, and beats. Where it would cover the map's name it stands below the level.</summary>
+/// <summary>Marks the next level to play. It floats above the level, or below it if it would cover the name of the location.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>What the map's name and stars take of the screen's height; nothing of it is above the map on a wide screen.</summary>
+    /// <summary>Canvas units at the top that the location's name takes on a tall screen, or the counters on a wide one, and height of the marker.</summary>
     const float NameHeight = 300, CountersHeight = 130, OwnHeight = 80;
 
     static readonly Vector3 Above = new(0, 1.43f, 0), Below = new(0, 0, -0.6f);
 
     [Authored] Localize? _text;
 
-    /// <summary>They stand the other way round below a level.</summary>
+    /// <summary>Elements that are mirrored when the marker is below the level.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
@@ -279,7 +276,7 @@ public sealed class MapSelectView : Component
         _text.OrNull()?.SetParameter("VALUE", $"{level.LevelNumber}");
     }
 
-    /// <summary>It lands a moment after the map is seen.</summary>
+    /// <summary>Lets the marker land on the level, a moment after the map has appeared.</summary>
     public void AnimAppear()
     {
         Tweens.KillAll(this);
