@@ -62,7 +62,8 @@ public sealed class ArsenalSection : Component
 
     public void SetEquipItemState(Item item)
     {
-        (_state, _itemForEquip) = (EnumInventoryViewState.EQUIP_CONFLICT_ITEM, item);
+        _state = EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
+        _itemForEquip = item;
         FillState();
     }
 
@@ -75,7 +76,7 @@ public sealed class ArsenalSection : Component
         ShowChanges();
         if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM)
             return _equipment.FindSlotsFor(_owner.Equipment.FindSlotsFor(_itemForEquip))[0].View.Transform;
-        return _inventory.GetShownItems().Find(cell => _owner.Inventory.IsBestItemForEquip(cell.Owner, _owner.Equipment))?.WayOn;
+        return _inventory.GetShownItems().Find(cell => _owner.Inventory.IsBestItemForEquip(cell.Owner, _owner.Equipment))?.NextTap;
     }
 
     public bool NeedAvailableMark() => _inventory.HasBestItemForEquip();
@@ -190,7 +191,8 @@ public sealed class ArsenalSection : Component
         window.SetArrowActionClickAction((shown, arrow) =>
         {
             ShowChanges();
-            if (!(isWorn ? _equipment.TryShowNextItem(shown, arrow) : _inventory.TryShowNextItem(shown, arrow)))
+            bool hasNext = isWorn ? _equipment.TryShowNextItem(shown, arrow) : _inventory.TryShowNextItem(shown, arrow);
+            if (!hasNext)
                 window.Close();
         });
         window.SetActionButtonClickAction(item =>
@@ -226,7 +228,8 @@ public sealed class ArsenalSection : Component
         int at = IndexOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);
         if (at < 0)
             return false;
-        ShowInfo(cells[(at + (direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1) + cells.Count) % cells.Count]);
+        int step = direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1;
+        ShowInfo(cells[(at + step + cells.Count) % cells.Count]);
         return true;
     }
 

@@ -28,7 +28,9 @@ public sealed class CharacterPowerPopup : Component
         }
         else
         {
-            (_beforeAnimationValue, _totalPlayTime, _isPlaying) = (prevValue, 0, true);
+            _beforeAnimationValue = prevValue;
+            _totalPlayTime = 0;
+            _isPlaying = true;
         }
         _targetTotalValue = newValue;
         int difference = newValue - prevValue;

@@ -29,7 +29,7 @@ public sealed class InventoryItemView : Component
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
     /// <summary>The element to tap next in order to equip the item: the item itself, or its second button if it is selected.</summary>
-    public Transform WayOn => IsSelected ? _secondButton.Transform : Transform;
+    public Transform NextTap => IsSelected ? _secondButton.Transform : Transform;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
 
@@ -66,30 +66,9 @@ public sealed class InventoryItemView : Component
         if (IsSelected == IsLifted || _selectPanel is null)
             return;
         if (IsSelected)
-        {
-            var (position, index) = (Transform.Position, Transform.SiblingIndex);      // before the empty element moves it
-            _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
-            _fakeElement.SiblingIndex = index;
-            _fakeElement.Position = position;
-            _fakeElement.Object.SetActive(true);
-            if (_selectPanelData is { } data)
-            {
-                _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
-                _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
-                _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
-                _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
-            }
-            _home = ((RectTransform)Transform).AnchoredPosition;
-            Transform.SetParent(_selectPanel, keepWorldPose: true);
-            Transform.Position = position;
-            return;
-        }
-        int back = _fakeElement.SiblingIndex;
-        Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        (((RectTransform)Transform).AnchoredPosition, Transform.LocalScale) = (_home, Vector3.One);     // an equipment slot has no layout that would do this
-        Transform.SiblingIndex = back;
-        _fakeElement.SetParent(Transform, keepWorldPose: false);
-        _fakeElement.Object.SetActive(false);
+            Lift(_selectPanel);
+        else
+            PutBack();
     }
 
     public void SetupSelectPanel(SelectPanelData data) => _selectPanelData = data;
@@ -126,5 +105,40 @@ public sealed class InventoryItemView : Component
     {
         if (IsLifted && Transform.Position != _fakeElement.Position)
             Transform.Position = _fakeElement.Position;
+    }
+
+    /// <summary>Moves the item in front of the list, and puts the empty element into its place.</summary>
+    void Lift(Transform panel)
+    {
+        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // before the empty element moves it
+        _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
+        _fakeElement.SiblingIndex = index;
+        _fakeElement.Position = position;
+        _fakeElement.Object.SetActive(true);
+        if (_selectPanelData is { } data)
+        {
+            Fill(_firstButton, _firstButtonText, data.FirstButton);
+            Fill(_secondButton, _secondButtonText, data.SecondButton);
+        }
+        _home = ((RectTransform)Transform).AnchoredPosition;
+        Transform.SetParent(panel, keepWorldPose: true);
+        Transform.Position = position;
+    }
+
+    void Fill(Button button, Label label, SelectPanelButtonData data)
+    {
+        label.Text = Localization.Translate(data.Text);
+        button.Interactable = data.IsInteractable?.Invoke(Owner) ?? true;
+    }
+
+    void PutBack()
+    {
+        int index = _fakeElement.SiblingIndex;
+        Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
+        ((RectTransform)Transform).AnchoredPosition = _home;        // an equipment slot has no layout that would do this
+        Transform.LocalScale = Vector3.One;
+        Transform.SiblingIndex = index;
+        _fakeElement.SetParent(Transform, keepWorldPose: false);
+        _fakeElement.Object.SetActive(false);
     }
 }

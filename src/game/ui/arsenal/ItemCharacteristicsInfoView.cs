@@ -79,7 +79,10 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
         Add("DurationReload", figures.ReloadDuration, "0.##");
         var last = Add("CritChance", figures.CritChance * 100);
         if (data.Color != EnumColorMarkType.NONE)
-            (last = AddElement()).Init("Characteristic/ColorDescription", Localization.Translate(data.Color.ToString()));
+        {
+            last = AddElement();
+            last.Init("Characteristic/ColorDescription", Localization.Translate(data.Color.ToString()));
+        }
         return last;
 
         CharacteristicInfoBlock Add(string term, float value, string format = "0")

@@ -27,7 +27,15 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     public override int ZOrder => -3;
 
     /// <summary>Enter presses the upgrade button, too, as long as the upgrade is free.</summary>
-    public override Button? MainButton => _isUpgradeFree && _upgradeButton.Interactable && CanReach(_upgradeButton) ? _upgradeButton : base.MainButton;
+    public override Button? MainButton
+    {
+        get
+        {
+            if (!_isUpgradeFree)
+                return base.MainButton;
+            return _upgradeButton.Interactable && CanReach(_upgradeButton) ? _upgradeButton : base.MainButton;
+        }
+    }
 
     [NotForScripts]
     public void SetActionButtonClickAction(Action<Item> action) => _previewContainer.SetActionButtonClickAction(action);
@@ -72,7 +80,10 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     protected override void OnShow(InventoryItemView cell, bool inInventory)
     {
-        (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
+        _itemView = cell;
+        _inInventory = inInventory;
+        _currentItem = cell.Owner;
+        _playerPower = G.Character.GetTotalPower();
         _powerPopup.ForceStop();
         string quality = $"{_currentItem.Grade}";
         _header.Text = $"{UiText.Colored(quality.ToLowerInvariant(), Localization.Translate($"Grade/{quality}").InCapitals())} "

@@ -22,7 +22,9 @@ public sealed class ChestsOpenWindow : ParameterlessWindow, INews
 
     public void InitChest(ConfLootChest conf, List<Item> items)
     {
-        (_chestConf, _items, _isViewClosed) = (conf, [.. items], true);
+        _chestConf = conf;
+        _items = [.. items];
+        _isViewClosed = true;
         _chestImage.Sprite = Resources.Load<Sprite>(conf.closed_icon);
     }
 

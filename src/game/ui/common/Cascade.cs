@@ -15,8 +15,11 @@ public sealed class Cascade : Component
             if (cell.Object.ActiveSelf)
             {
                 var appearance = cell.Object.GetOrCreate<Appearance>();
-                (appearance.Rise, appearance.Seconds, appearance.Delay) = (Rise, Seconds, Apart * Math.Min(index++, Most));
+                appearance.Rise = Rise;
+                appearance.Seconds = Seconds;
+                appearance.Delay = Apart * Math.Min(index, Most);
                 appearance.Restart();
+                index++;
             }
     }
 }

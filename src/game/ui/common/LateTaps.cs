@@ -11,7 +11,12 @@ public sealed class LateTaps : Component
 
     CanvasGroup Group => Object.GetOrCreate<CanvasGroup>();
 
-    protected override void OnEnabled() => (_since, Group.Interactable, Group.Alpha) = (Clock.UnscaledTime, false, _faint);
+    protected override void OnEnabled()
+    {
+        _since = Clock.UnscaledTime;
+        Group.Interactable = false;
+        Group.Alpha = _faint;
+    }
 
     protected override void OnUpdate()
     {

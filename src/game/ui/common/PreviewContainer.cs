@@ -49,7 +49,9 @@ public sealed class PreviewContainer : Component
         if (!_dragHorizontal && !_dragVertical)
             return;
         _rotating?.Kill();
-        (_startMouse, _startRot, _isDrag) = (Finger, _previewer.Transform.LocalRotation, true);
+        _startMouse = Finger;
+        _startRot = _previewer.Transform.LocalRotation;
+        _isDrag = true;
     }
 
     /// <summary>Turns the object back to where it was before the drag. Then it goes on turning by itself.</summary>

@@ -65,7 +65,7 @@ public sealed class RenderObjectCamera : Component
     void FitToCamera(SceneObject model)
     {
         var whole = model.Transform;
-        (whole.LocalPosition, whole.LocalRotation, whole.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        whole.RestoreLocalSettingsToDefault();
         var box = Box.Empty;
         foreach (var part in model.GetComponentsInChildren<Renderer>(inactive: true))
             if (part.ShapeBox is { } shape)

@@ -82,8 +82,12 @@ public class RewardButton : Component
     IEnumerator WaitForVideo()
     {
         ShowMessage(isReady: false);
-        while (!(_button.Interactable = Ads.HasReward()))
+        while (!Ads.HasReward())
+        {
+            _button.Interactable = false;
             yield return null;
+        }
+        _button.Interactable = true;
         ShowMessage(isReady: true);
         OnRewardLoaded();
         _isRunning = false;

@@ -8,7 +8,7 @@ public sealed class RewardMiniGameButton : RewardButton
     int _shownPower = 1;
 
     /// <summary>True if the finger that has stopped the arrow was lifted. If this was no tap on the button, the arrow moves on.</summary>
-    bool _isLetGo;
+    bool _isReleased;
 
     public HitGame MiniGame => _miniGame;
 
@@ -36,10 +36,10 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ => _isLetGo = wasPlaying;
+        finger.Released += _ => _isReleased = wasPlaying;
         _button.Clicked.Add(() =>
         {
-            _isLetGo = false;
+            _isReleased = false;
             Stop();                         // for the keyboard, which clicks without a touch
         });
         _miniGame.Hide();
@@ -56,9 +56,9 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void OnLateUpdate()
     {
-        if (_isLetGo)
+        if (_isReleased)
             _miniGame.GoOn();
-        _isLetGo = false;
+        _isReleased = false;
         if (!_miniGame.IsPlaying || Power == _shownPower)
             return;
         _shownPower = Power;

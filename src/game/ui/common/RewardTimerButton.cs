@@ -17,7 +17,8 @@ public sealed class RewardTimerButton : RewardButton
     {
         if (_countDown != null)
             StopRoutine(_countDown);
-        (Power, _minimumPower) = (_maximumPower, Math.Clamp(_minimumPower, 1, _maximumPower));
+        Power = _maximumPower;
+        _minimumPower = Math.Clamp(_minimumPower, 1, _maximumPower);
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
@@ -46,5 +47,10 @@ public sealed class RewardTimerButton : RewardButton
         ShowPower(_textColour);
     }
 
-    void ShowPower(Color color) => (_power.Text, _power.Color, _timer.Color, _timer.FillAmount) = ($"x{Power}", color, color, 0);
+    void ShowPower(Color color)
+    {
+        _power.Text = $"x{Power}";
+        _power.Color = _timer.Color = color;
+        _timer.FillAmount = 0;
+    }
 }

@@ -131,16 +131,17 @@ public sealed class VoskUIScrollToSelection : Component
     float Move(float from, float to, float speed)
     {
         float step = Clock.UnscaledDeltaTime * speed;
-        return _usedScrollMethod == ScrollMethod.LERP ? Maths.Lerp(from, to, Maths.Clamp01(step))
-            : MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
+        if (_usedScrollMethod == ScrollMethod.LERP)
+            return Maths.Lerp(from, to, Maths.Clamp01(step));
+        return MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
     }
 
     bool IsInterrupted()
     {
         var pointer = Pointer.Current;
-        return _cancelScrollMouseButtons.HasFlag(MouseButton.LEFT) && pointer.WentDown
-            || _cancelScrollMouseButtons.HasFlag(MouseButton.RIGHT) && pointer.OtherWentDown(1)
-            || _cancelScrollMouseButtons.HasFlag(MouseButton.MIDDLE) && pointer.OtherWentDown(2)
-            || _cancelScrollKeys.Any(Keyboard.Current.WentDown);
+        bool left = _cancelScrollMouseButtons.HasFlag(MouseButton.LEFT) && pointer.WentDown;
+        bool right = _cancelScrollMouseButtons.HasFlag(MouseButton.RIGHT) && pointer.OtherWentDown(1);
+        bool middle = _cancelScrollMouseButtons.HasFlag(MouseButton.MIDDLE) && pointer.OtherWentDown(2);
+        return left || right || middle || _cancelScrollKeys.Any(Keyboard.Current.WentDown);
     }
 }

@@ -19,7 +19,12 @@ public sealed class TestInfo
 
     public TestInfo(ConfBotTest config) => Config = config;
 
-    public TestInfo(ConfBotTest config, List<object?> args, bool isActive) => (Config, Args, IsActive) = (config, args, isActive);
+    public TestInfo(ConfBotTest config, List<object?> args, bool isActive)
+    {
+        Config = config;
+        Args = args;
+        IsActive = isActive;
+    }
 
     /// <summary>Sets an argument from a text. Returns false if nothing has changed, also while the text is no valid value.</summary>
     public bool SetArg(int index, string text)
@@ -183,12 +188,13 @@ public sealed class Bot
     bool TryFinish(out EnumResult result)
     {
         result = EnumResult.FAIL;
-        if (!ActiveEntity.IsAlive || !ActiveEntity.Has<ecs.RunScript>())
+        if (!ActiveEntity.TryGet(out ecs.RunScript run))
             return true;
-        ref var run = ref ActiveEntity.Get<ecs.RunScript>();
         if (run.script != null)
             return false;
-        if (run.status == BHS.SUCCESS && run.results is [var value, ..] && (EnumResult)(int)value._num is EnumResult.SUCCESS)
+        if (run.status != BHS.SUCCESS || run.results is not [var value, ..])
+            return true;
+        if ((EnumResult)(int)value._num == EnumResult.SUCCESS)
             result = EnumResult.SUCCESS;
         return true;
     }

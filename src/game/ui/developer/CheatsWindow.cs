@@ -75,9 +75,17 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         foreach (var type in IGNORED_WINDOWS)
             UI.GetOrCreate(type)!.Object.GetOrCreate<CanvasGroup>().IgnoresParents = true;
         _toggleUIMark.SetActive(_windowEnable);
-        _toggleUIButton.Clicked.Add(() => _toggleUIMark.SetActive(WindowEnable = !WindowEnable));
+        _toggleUIButton.Clicked.Add(() =>
+        {
+            WindowEnable = !WindowEnable;
+            _toggleUIMark.SetActive(WindowEnable);
+        });
         _toggleIntersMark.SetActive(Ads.ShowInters);
-        _toggleInters.Clicked.Add(() => _toggleIntersMark.SetActive(Ads.ShowInters = !Ads.ShowInters));
+        _toggleInters.Clicked.Add(() =>
+        {
+            Ads.ShowInters = !Ads.ShowInters;
+            _toggleIntersMark.SetActive(Ads.ShowInters);
+        });
         _botSection.Init();
         _remoteOverrideMenu.Init();
         _devMenu.SetActive(false);
@@ -91,7 +99,8 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         var failures = Host.Current.Errors;
         if (failures.Count > _told)
         {
-            (_told, _toldAt) = (failures.Count, Clock.UnscaledTime);
+            _told = failures.Count;
+            _toldAt = Clock.UnscaledTime;
             _failure.Text = OneLine(failures[^1]);
         }
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + TELLS_FOR);

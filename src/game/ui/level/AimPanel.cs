@@ -28,7 +28,8 @@ public sealed class AimPanel : ParameterlessWindow
         _seq?.Tween.Kill();
         if (hard)
         {
-            (_back.Color, _aim.Color) = (_back.Color.WithAlpha(0), _aim.Color.WithAlpha(0));
+            _back.Color = _back.Color.WithAlpha(0);
+            _aim.Color = _aim.Color.WithAlpha(0);
             _aimView.SetActive(false);
             return;
         }

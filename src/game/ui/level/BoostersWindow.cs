@@ -53,7 +53,9 @@ public sealed class BoostersWindow : ParameterlessWindow
             {
                 var button = (RectTransform)view.Transform;
                 var corner = button.ToWorldPoint(new(button.Rect.X, button.Rect.Y, 0));
-                (left, low, top) = (MathF.Min(left, corner.X), MathF.Min(low, corner.Y), MathF.Max(top, corner.Y + button.Height));
+                left = MathF.Min(left, corner.X);
+                low = MathF.Min(low, corner.Y);
+                top = MathF.Max(top, corner.Y + button.Height);
             }
         if (area.Right <= left || area.Y >= top || area.Top <= low)
             return default;

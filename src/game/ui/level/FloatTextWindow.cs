@@ -27,7 +27,10 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetSize(evt.fontSize);
         item.SetStyle(evt.isCritical);
         if (item.IsNumber)
-            (_isAside, _lastNumber) = (!_isAside, item);
+        {
+            _isAside = !_isAside;
+            _lastNumber = item;
+        }
         else if (evt.isCritical && _lastNumber != null)
             item.StandOn(_lastNumber);
         item.DoAnimation(_floatUIHeight, _isAside ? -_floatUIWidth : 0, evt.duration, _floatWaitDuration, OnTextCompleted);
@@ -123,7 +126,11 @@ public sealed class FloatTextUIItem : Component
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
-        var style = IsNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
+        FloatTextStyle style;
+        if (IsNumber)
+            style = isCritical ? _criticalNumber : _number;
+        else
+            style = sign < 0 ? _caption : _captionWithSign;
         if (style.IsInCapitals)
             _text.Text = sign < 0 ? _text.Text.InCapitals() : _text.Text[..sign].InCapitals() + _text.Text[sign..];
         _text.Size *= style.Scale;
@@ -160,7 +167,8 @@ public sealed class FloatTextUIItem : Component
         if (CameraManager.Main.WorldToViewport(_worldPosition).Z > 0)
         {
             var now = OnCanvas(_worldPosition);
-            (Rect.AnchoredPosition, _seen) = (Rect.AnchoredPosition + now - _seen, now);
+            Rect.AnchoredPosition = Rect.AnchoredPosition + now - _seen;
+            _seen = now;
         }
         var edge = UI.Canvas.Size / 2;
         if (MathF.Abs(_seen.X) < edge.X && MathF.Abs(_seen.Y) < edge.Y)

@@ -95,7 +95,9 @@ public sealed class ResourceBar : Component
     public void Follow(float part)
     {
         part = Math.Clamp(part, 0, 1);
-        if (MathF.Abs(part - _instantBar.FillAmount) > Least || part == 0 && _instantBar.FillAmount > 0)
+        bool isNoticeable = MathF.Abs(part - _instantBar.FillAmount) > Least;
+        bool isNewlyEmpty = part == 0 && _instantBar.FillAmount > 0;
+        if (isNoticeable || isNewlyEmpty)
             UpdateResource(part);
     }
 

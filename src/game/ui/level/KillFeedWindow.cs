@@ -24,7 +24,7 @@ public sealed class KillFeedBlock : Component
     public void Create(KillFeedView view)
     {
         view.Object.SetParent(Transform);
-        (view.Transform.LocalPosition, view.Transform.LocalRotation, view.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        view.Transform.RestoreLocalSettingsToDefault();
         GetComponent<LayoutGroup>()?.Arrange();   // the reset has moved it out of its row
         view.StartRoutine(CloseLater(view));
         _cachedView.Add(view);

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 public sealed class LocationPicture : Component
 {
     /// <summary>Seconds without a fight or another loading screen before an image is begun.</summary>
-    const float Coming = 1.5f;
+    const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _stage = null!;
@@ -56,8 +56,12 @@ public sealed class LocationPicture : Component
     {
         var scene = Scenes.Check(path);
         var place = scene.GetComponentInChildren<Place>(inactive: true)!;
-        (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
-        (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
+        _place.File = place.File;
+        _place.Light = place.Light;
+        _place.Grain = place.Grain;
+        _place.Reach = place.Reach;
+        _place.Cells = place.Cells;
+        _place.Shadows = place.Shadows;
 
         StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
         Places.UpcomingPlaces.Add(_place);
@@ -76,17 +80,25 @@ public sealed class LocationPicture : Component
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
     /// <summary>Whether something more important is going on: the start of the game, a fight, or a loading screen that needs another image.</summary>
-    static bool IsInTheWay(string path) =>
-        G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>() || !IsAwaited(path) && (UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>());
+    static bool HasToWait(string path)
+    {
+        if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
+            return true;
+        return !IsAwaited(path) && (UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>());
+    }
 
     IEnumerator Take(string path)
     {
         // If a loading screen needs this image, it is begun at once. Otherwise it waits for a quiet moment, so that it does not slow down
         // anything else.
-        for (float left = Coming; left > 0 && !IsAwaited(path); left = IsInTheWay(path) ? Coming : left - Clock.UnscaledDeltaTime)
+        float left = QuietSeconds;
+        while (left > 0 && !IsAwaited(path))
+        {
             yield return null;
+            left = HasToWait(path) ? QuietSeconds : left - Clock.UnscaledDeltaTime;
+        }
         MakeReady(path);
-        while (!_place.IsReady || IsInTheWay(path))
+        while (!_place.IsReady || HasToWait(path))
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);

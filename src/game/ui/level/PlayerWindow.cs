@@ -74,14 +74,26 @@ public sealed class ReloadButton : Component
 
     bool _isShown = true, _isUseful = true;
 
-    public void Show() => Refresh(_isShown = true, _isUseful);
+    public void Show()
+    {
+        _isShown = true;
+        Refresh();
+    }
 
-    public void Hide() => Refresh(_isShown = false, _isUseful);
+    public void Hide()
+    {
+        _isShown = false;
+        Refresh();
+    }
 
     /// <summary>Sets whether there is anything to reload. With a full magazine, the button is hidden.</summary>
-    public void SetUseful(bool isUseful) => Refresh(_isShown, _isUseful = isUseful);
+    public void SetUseful(bool isUseful)
+    {
+        _isUseful = isUseful;
+        Refresh();
+    }
 
-    void Refresh(bool isShown, bool isUseful) => _button.Object.SetActive(isShown && isUseful);
+    void Refresh() => _button.Object.SetActive(_isShown && _isUseful);
 
     protected override void OnFirstRun()
     {

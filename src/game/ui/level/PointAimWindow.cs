@@ -188,7 +188,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
             _targetPos = new Vector2(point.X, point.Y) + _stabilityForce;
         }
         if (_isOverrideTargetPos)
-            (_isOverrideTargetPos, _targetPos) = (false, _overrideTargetPos);
+        {
+            _targetPos = _overrideTargetPos;
+            _isOverrideTargetPos = false;
+        }
 
         _drift = _driftPower == 0 ? Vector2.Zero : RandomDirection() * _driftPower;
         _stabilityForce = Vector2.Zero;
@@ -198,7 +201,11 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnLateUpdate()
     {
         _heldPoint = null;
-        if (!_target.Object.ActiveInScene || !IsVisible() || --_glides > 0 || Clock.Time < _holdsFrom || Camera.Main is not { } camera)
+        if (!_target.Object.ActiveInScene || !IsVisible())
+            return;
+        _glides--;
+        bool isGliding = _glides > 0 || Clock.Time < _holdsFrom;
+        if (isGliding || Camera.Main is not { } camera)
             return;
         var aim = UI.Canvas.CanvasToViewportPosition(new(_target.AnchoredPosition, 0));
         _heldPoint = camera.ViewportToWorld(new(aim.X, aim.Y, HeldDistance));

@@ -54,9 +54,10 @@ public sealed class StatBar : BaseStatBar
             return;
         }
         _lastValueUpdateTime = Clock.Time;
-        bool grows = _currentValue > _barTarget;
-        if (grows ? _state is EnumBarState.DECREASING or EnumBarState.IN_DECREASING_DELAY
-            : _state is EnumBarState.INCREASING or EnumBarState.IN_INCREASING_DELAY)
+        bool turnsAround = _currentValue > _barTarget
+            ? _state is EnumBarState.DECREASING or EnumBarState.IN_DECREASING_DELAY
+            : _state is EnumBarState.INCREASING or EnumBarState.IN_INCREASING_DELAY;
+        if (turnsAround)
             SetBarInstant(_barTarget);
         _barTarget = _currentValue;
         if (_fillImageRoutine is { IsRunning: true })

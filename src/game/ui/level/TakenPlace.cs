@@ -57,7 +57,8 @@ public sealed class TakenPlace : Component
         foreach (var other in Places.All)
         {
             isLater |= other == this;
-            if (other.IsSeen && (other.Rank < Rank || other.Rank == Rank && !isLater))
+            bool hasPrecedence = other.Rank < Rank || (other.Rank == Rank && !isLater);
+            if (hasPrecedence && other.IsSeen)
                 taken.Add(other.Area);
         }
         var area = Area;

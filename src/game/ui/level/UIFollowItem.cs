@@ -27,7 +27,8 @@ public sealed class UIFollowItem : Component
     {
         const float edge = 20;
         // Canvas units that stay free at the top: as high as the crosshair gets, or down to the health bar of a boss.
-        float bars = UI.GetWindow<GoalsWindow>() is { HasBoss: true } ? Canvas.IsWide ? 225 : 365 : Canvas.IsWide ? 180 : 260;
+        bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
+        float bars = Canvas.IsWide ? (hasBoss ? 225 : 180) : (hasBoss ? 365 : 260);
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true }, isTooHigh = rect.AnchoredPosition.Y > limit;
@@ -57,7 +58,7 @@ public sealed class TransformContainerWindow : ParameterlessWindow
     public void AddTransform(Transform added)
     {
         added.SetParent(Transform.GetChild(0));
-        (added.LocalPosition, added.LocalRotation, added.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        added.RestoreLocalSettingsToDefault();
         _objects.Add(added);
     }
 

@@ -175,7 +175,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
                 _words.Add(text);
             painter?.Box(from.X, from.Y, wide - 4, RowHeight, Shades.Find(isOn ? "chosen" : "plate"), 8, 2.5f, Shades.One(isOn ? "amber" : "line"));
             painter?.Text(text, from.X + 10, from.Y + RowHeight / 2, FontSize, Shades.One("text"));
-            return touched is { } point && point.X >= from.X && point.X < from.X + wide - 4 && point.Y >= from.Y && point.Y < from.Y + RowHeight;
+            return touched is { } point && new Rect(from.X, from.Y, wide - 4, RowHeight).Contains(point);
         }
     }
 }

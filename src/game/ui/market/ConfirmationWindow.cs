@@ -15,7 +15,8 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 
     public void SetItemForBuy(MarketOfferView item)
     {
-        (_offerToBuy, OnHaveResult) = (item, null);
+        _offerToBuy = item;
+        OnHaveResult = null;                // if the last question was not answered, its listener must not buy as well
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";

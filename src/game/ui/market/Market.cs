@@ -78,8 +78,16 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
     /// <summary>Whether the player has the item in his inventory. An equipped one counts only if it has no price, because others can be bought again.</summary>
-    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0
-        || config.price.amount == 0 && G.Character.Equipment.Slots.Exists(slot => slot.Item.ProtoId == config.offer.proto_id);
+    public bool IsOwned
+    {
+        get
+        {
+            if (Inventory.GetTotalAmount(config.offer.proto_id) > 0)
+                return true;
+            bool isFree = config.price.amount == 0;
+            return isFree && G.Character.Equipment.Slots.Exists(slot => slot.Item.ProtoId == config.offer.proto_id);
+        }
+    }
 
     /// <summary>Whether an equipment slot of this item is in use, perhaps by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
@@ -88,11 +96,16 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     static Inventory Inventory => G.Character.Inventory;
 
-    public MarketItemState GetState() =>
-        IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED
-        : config.type != EnumMarketItemType.DEFAULT ? MarketItemState.NOT_PURCHASED
-        : config.price.amount == 0 ? MarketItemState.CANT_BUY
-        : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
+    public MarketItemState GetState()
+    {
+        if (IsOwned)
+            return IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED;
+        if (config.type != EnumMarketItemType.DEFAULT)
+            return MarketItemState.NOT_PURCHASED;
+        if (config.price.amount == 0)
+            return MarketItemState.CANT_BUY;
+        return CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
+    }
 
     /// <summary>Buys the item. Does nothing if the player cannot pay.</summary>
     public void Buy()

@@ -79,6 +79,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
         _getRewardButton.Object.SetActive(isRewarded);
         _closeButton.Object.SetActive(!isRewarded);
         _closeText.Term = "Boss/Close";
-        _backButton.Object.SetActive(_isPutOff = false);
+        _backButton.Object.SetActive(false);
+        _isPutOff = false;
     }
 }

@@ -129,7 +129,9 @@ public sealed class DailyRewardView : Component
     public void SetItemView(Sprite icon, string text)
     {
         _icon.Sprite = icon;
-        (_message.Text, _message.Color, _time.Text) = ("", _defaultColour, text);
+        _message.Text = "";
+        _message.Color = _defaultColour;
+        _time.Text = text;
         ChangeBackground(BackgroundEnum.DEFAULT);
     }
 

@@ -37,7 +37,9 @@ public sealed class LevelStockRewardsSection : Component
         Tweens.Float(0, 1, overridenTime < 0 ? 1 : overridenTime, part =>
         {
             int nowMoney = Between(fromMoney, money, part), nowBonus = Between(fromBonus, bonus, part);
-            (_moneyText.Text, _bonusText.Text, _sumRewardText.Text) = ($"{nowMoney}", $"{nowBonus}", $"{nowMoney + nowBonus}");
+            _moneyText.Text = $"{nowMoney}";
+            _bonusText.Text = $"{nowBonus}";
+            _sumRewardText.Text = $"{nowMoney + nowBonus}";
         }).OwnedBy(this);
 
         static int Between(int from, int to, float part) => (int)MathF.Round(Maths.Lerp(from, to, part));

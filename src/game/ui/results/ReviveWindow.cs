@@ -58,15 +58,18 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     IEnumerator CountDown()
     {
-        bool isFree = false;                    // whose finger is still down from the fight cannot answer, nor can who is elsewhere
-        for (_timer = _timerStartValue; _timer > 0; _timer -= isFree && Host.Current.HasFocus ? Clock.DeltaTime : 0)
+        bool canAnswer = false;                 // a finger that is still down from the fight has to be lifted first
+        _timer = _timerStartValue;
+        while (_timer > 0)
         {
-            isFree |= !Pointer.Current.IsDown;
+            canAnswer |= !Pointer.Current.IsDown;
             _timerSlider.Normalized = _timer / _timerStartValue;
             _timerText.Text = $"{(int)_timer}";
             if (!_noThanksButton.Object.ActiveSelf && _showNoThanksAfterSeconds < _timerStartValue - _timer)
                 _noThanksButton.Object.SetActive(true);
             yield return null;
+            if (canAnswer && Host.Current.HasFocus)
+                _timer -= Clock.DeltaTime;
         }
         // The tap that the player makes on the last visible frame arrives a little later. So the offer disappears first, and taps count for some
         // frames more.

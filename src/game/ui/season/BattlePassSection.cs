@@ -78,36 +78,13 @@ public sealed class BattlePassSection : Component
         _progressLevel.Transform.Parent!.LocalScale = Vector3.One;
         if (!isAnimate || !_progressText.Text.Contains('/'))
         {
-            (_progressFiller.FillAmount, _progressLevel.Text, _progressText.Text) = (progress, $"{level}", progressText);
+            _progressFiller.FillAmount = progress;
+            _progressLevel.Text = $"{level}";
+            _progressText.Text = progressText;
             return;
         }
-        var (shown, needed) = Read(_progressText.Text);
-        if (progressText.Contains('/'))
-        {
-            int now = Read(progressText).Current;
-            Tweens.Float(shown, now < shown ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
-                .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
-        }
-        else
-            _progressText.Text = progressText;
-        float from = _progressFiller.FillAmount;
-        Tweens.Float(from, from > progress ? 1 : progress, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
-        {
-            if (int.Parse(_progressLevel.Text) >= level)
-            {
-                (_progressFiller.FillAmount, _progressLevel.Text) = (progress, $"{level}");
-                return;
-            }
-            var badge = _progressLevel.Transform.Parent!;
-            new Sequence().OwnedBy(this).Append(Tweens.Scale(badge, new(Jump), Jumping)).Call(() => _progressLevel.Text = $"{level}")
-                .Append(Tweens.Scale(badge, Vector3.One, Jumping)).Call(() => _progressFiller.FillAmount = progress);
-        });
-
-        static (int Current, int Needed) Read(string text)
-        {
-            var parts = text.Split('/');
-            return (int.Parse(parts[0]), int.Parse(parts[1]));
-        }
+        CountTo(progressText);
+        FillTo(progress, level);
     }
 
     public void SetUI(ConfBattlePassUI uiConf)
@@ -130,6 +107,52 @@ public sealed class BattlePassSection : Component
             tab.SetAvailableState(_rewardsAvailableToCollect);
     }
 
+    void CountTo(string progressText)
+    {
+        if (!progressText.Contains('/'))
+        {
+            _progressText.Text = progressText;
+            return;
+        }
+        var (shown, needed) = Read(_progressText.Text);
+        int now = Read(progressText).Current;
+        int end = now < shown ? needed : now;               // a new tier has begun: complete the old one first
+        Tweens.Float(shown, end, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
+            .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
+
+        static (int Current, int Needed) Read(string text)
+        {
+            var parts = text.Split('/');
+            return (int.Parse(parts[0]), int.Parse(parts[1]));
+        }
+    }
+
+    void FillTo(float progress, int level)
+    {
+        float from = _progressFiller.FillAmount;
+        float end = from > progress ? 1 : progress;
+        Tweens.Float(from, end, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
+        {
+            if (int.Parse(_progressLevel.Text) < level)
+            {
+                RaiseLevel(progress, level);
+                return;
+            }
+            _progressFiller.FillAmount = progress;
+            _progressLevel.Text = $"{level}";
+        });
+    }
+
+    void RaiseLevel(float progress, int level)
+    {
+        var badge = _progressLevel.Transform.Parent!;
+        new Sequence().OwnedBy(this)
+            .Append(Tweens.Scale(badge, new(Jump), Jumping))
+            .Call(() => _progressLevel.Text = $"{level}")
+            .Append(Tweens.Scale(badge, Vector3.One, Jumping))
+            .Call(() => _progressFiller.FillAmount = progress);
+    }
+
     void OnTab(BattlePassTab tab)
     {
         _currentTab = tab;
@@ -148,7 +171,12 @@ public sealed class BattlePassTimerView : Component
     bool _isInitialized;
     float _refreshTime;
 
-    public void Init(DateTime endTimestamp) => (_endTimestamp, _refreshTime, _isInitialized) = (endTimestamp, 0, true);
+    public void Init(DateTime endTimestamp)
+    {
+        _endTimestamp = endTimestamp;
+        _refreshTime = 0;
+        _isInitialized = true;
+    }
 
     protected override void OnUpdate()
     {

@@ -86,7 +86,8 @@ public sealed class MapModel : Component
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
             return true;                            // the cover stays until everything is there
         bool isHere = place == _place.File;
-        if (_next?.File != place && (!isHere || _place.IsSketch))
+        bool isWanted = !isHere || _place.IsSketch;
+        if (isWanted && _next?.File != place)
             Prepare(place, isSketch: !isHere);
         return isHere || _next!.IsReady;
     }
@@ -113,8 +114,13 @@ public sealed class MapModel : Component
         model.SetActive(false);
         model.SetParent(Transform);
         _next = model.AddComponent<Place>();
-        (_next.File, _next.Light, _next.IsSolid, _next.IsSketch) = (place, place, false, isSketch);
-        (_next.Grain, _next.Reach, _next.Cells, _next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
+        _next.File = _next.Light = place;
+        _next.IsSolid = false;
+        _next.IsSketch = isSketch;
+        _next.Grain = _place.Grain;
+        _next.Reach = _place.Reach;
+        _next.Cells = _place.Cells;
+        _next.Shadows = _place.Shadows;
         _next.Enabled = false;
         Upcoming.Add(_next);
         model.SetActive(true);
@@ -124,7 +130,8 @@ public sealed class MapModel : Component
     {
         Leave(_place);
         Upcoming.Remove(_next!);
-        (_place, _next) = (_next!, null);
+        _place = _next!;
+        _next = null;
         _place.Enabled = true;
         if (_place.IsSketch)
             Prepare(_place.File, isSketch: false);
@@ -156,7 +163,9 @@ public sealed class MapModel : Component
         night.SetActive(false);
         night.SetParent(Transform);
         var grade = night.AddComponent<ColorGrade>();
-        (grade.Veil, grade.Comes, grade.Goes) = (Shades.One("night"), 0, GetsLight);
+        grade.Veil = Shades.One("night");
+        grade.Comes = 0;
+        grade.Goes = GetsLight;
         night.SetActive(true);
         Destroy(night, GetsLight);
     }

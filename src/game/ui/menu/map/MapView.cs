@@ -114,7 +114,10 @@ public sealed class MapLevelView : Component
 
     public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
     {
-        (_locationId, _level, Number, _model) = (locationId, level, num, model);
+        _locationId = locationId;
+        _level = level;
+        _model = model;
+        Number = num;
         Road.Init(model, num - 1);
         ShowPlate(level.Conf.is_boss ? EnumMapPlate.Boss : EnumMapPlate.Locked);
         if (Place is { } place)
@@ -281,7 +284,8 @@ public sealed class MapSelectView : Component
     {
         Tweens.KillAll(this);
         var group = Object.GetOrCreate<CanvasGroup>();
-        (group.Alpha, Transform.LocalScale) = (0, new Vector3(3));
+        group.Alpha = 0;
+        Transform.LocalScale = new(3);
         new Sequence().OwnedBy(this)
             .Pause(1.5f)
             .Call(() => group.Alpha = 1)

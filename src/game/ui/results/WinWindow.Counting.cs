@@ -1,0 +1,152 @@
+// How the window appears: it counts up the tasks, and a star lands for each completed one. Then come the offer of a video and the chest.
+using Korvel.Vosk.Advertising;
+
+namespace Korvel.Vosk;
+
+public sealed partial class WinWindow
+{
+    /// <summary>Seconds in which one task counts up.</summary>
+    const float TaskSeconds = 0.45f;
+
+    /// <summary>Seconds until the coins have arrived at their counter. A full chest covers the whole window, so it waits for them.</summary>
+    const float CoinsFlySeconds = 2;
+
+    /// <summary>Factor for the pitch of each star's sound: a major third above the previous one.</summary>
+    const float StarPitch = 1.26f;
+    const float ShakeSize = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
+
+    /// <summary>Factor for the speed of the game while the player holds a finger on the window.</summary>
+    const float HurrySpeed = 4;
+
+    /// <summary>Number of clicks while a task counts up, and how much the pitch rises with each.</summary>
+    const int Ticks = 5;
+    const float TickPitch = 0.06f;
+
+    /// <summary>The stars of the three tasks, won and missing.</summary>
+    [Authored] SceneObject[] _stars = [], _missingStars = [];
+
+    /// <summary>A flash behind the star that has just landed.</summary>
+    [Authored] CanvasGroup _flash = null!;
+
+    bool _isAppearing, _isHurried, _areStarsCounted, _isChestFilled;
+
+    void Appear((QuestTask Task, TaskResultView View)[] tasks, int levelInLocation, StockCountersWindow? counters)
+    {
+        PrepareExits();
+        GroupOf(_reward).Alpha = 0;
+        _isAppearing = true;
+        _areStarsCounted = _isChestFilled = false;
+        _reward.Object.SetActive(Ads.CanShow());
+        var group = GroupOf(this);
+        group.Alpha = 0;
+        var sequence = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(group, 1, 0.5f))
+            .Pause(0.3f)
+            .Call(() => _locationProgress.ChangeCurrentLevel(levelInLocation + 1))
+            .Pause(0.3f);
+        for (int i = 0; i < tasks.Length; i++)
+        {
+            int index = i;
+            var (task, view) = tasks[i];
+            sequence.Append(CountUp(task, view))
+                .Call(() => ShowResult(index, task, view))
+                .Pause(i < tasks.Length - 1 ? 0.1f : 0.15f);
+        }
+
+        sequence.Call(() => OfferMore(counters))
+            .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
+            .Call(EndCounting);
+    }
+
+    static Tween CountUp(QuestTask task, TaskResultView view)
+    {
+        int ticks = 0;
+        return Tweens.Float(0, 1, TaskSeconds, part =>
+        {
+            FillTask(task, view, part);
+            bool isTickDue = (int)(part * Ticks) > ticks;
+            if (isTickDue && task.GetProgress() > 1)
+                Tick(++ticks);
+        });
+    }
+
+    /// <summary>Shows a part of the progress and of the reward. Tasks that are only done or not done have no numbers to show.</summary>
+    static void FillTask(QuestTask task, TaskResultView view, float part)
+    {
+        view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");
+        view.SetReward((uint)MathF.Floor(task.Reward.Amount * part), task.IsFull ? 0 : task.FullReward);
+    }
+
+    static void Tick(int number)
+    {
+        Sound.SetPitch("count", 1 + TickPitch * number);
+        Sound.PlayOneShot("count");
+    }
+
+    void ShowResult(int index, QuestTask task, TaskResultView view)
+    {
+        view.SetDone(task.IsFull, G.TaskTracker.Held[index]);
+        if (task.IsFull && index < _stars.Length)
+            LandStar(index);
+    }
+
+    void LandStar(int index)
+    {
+        ShowStar(index, true);
+        Sound.SetPitch("star", MathF.Pow(StarPitch, index));
+        Sound.PlayOneShot("star");
+        _flash.Object.SetActive(true);
+        _flash.Transform.LocalPosition = _stars[index].Transform.LocalPosition;
+        Tweens.Float(0, 1, FlashSeconds, part =>
+        {
+            _flash.Alpha = 1 - part;
+            _flash.Transform.LocalScale = new(1 + (FlashSize - 1) * part);
+        }).Eased(Ease.OutQuad).OwnedBy(_flash);
+        var window = (RectTransform)Transform;
+        Tweens.Float(0, 1, ShakeSeconds, part => window.AnchoredPosition = new(0, ShakeSize * (1 - part) * MathF.Sin(part * 5 * MathF.PI))).OwnedBy(this);
+    }
+
+    void ShowStar(int index, bool isWon)
+    {
+        if (index >= _stars.Length)
+            return;
+        _stars[index].SetActive(isWon);
+        _missingStars[index].SetActive(!isWon);
+    }
+
+    void OfferMore(StockCountersWindow? counters)
+    {
+        counters?.ShowScreenCoins();
+        _reward.SetCalculateRewardFunc(power => power * TotalReward);
+        if (_reward.Object.ActiveSelf)              // if there were no videos when the window appeared, there is no offer
+            _reward.Begin();
+    }
+
+    void EndCounting() => new Sequence().OwnedBy(this).Pause(_isChestFilled ? CoinsFlySeconds : 0).Call(() =>
+    {
+        _areStarsCounted = true;
+        OpenChest();
+    });
+
+    /// <summary>Opens the chest if it is full, but not before the player has seen his stars, because it covers the whole window.</summary>
+    void OpenChest()
+    {
+        if (!_areStarsCounted || !_isChestFilled)
+            return;
+        _isChestFilled = false;
+        GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
+    }
+
+    void EndAppearing()
+    {
+        SetHurry(false);
+        _isAppearing = false;
+    }
+
+    void SetHurry(bool isHurried)
+    {
+        if (isHurried != _isHurried)
+            TimeService.Instance!.SetTimeScale(isHurried ? HurrySpeed : 1);
+        _isHurried = isHurried;
+    }
+}
