@@ -70,7 +70,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns the element to tap next in order to equip a better item, or null: first the item, then its button, then perhaps a slot.</summary>
+    /// <summary>Returns what to tap next in order to equip a better item: the item, then its button, then perhaps a slot. Null if there is none.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
@@ -116,7 +116,7 @@ public sealed class ArsenalSection : Component
     void FillState()
     {
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // a tap on a slot now means "put it here"
+            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // otherwise, a tap on a slot puts the new weapon there
         if (_state == EnumInventoryViewState.DEFAULT)
         {
             foreach (var slot in _equipment.GetSlots())
@@ -182,7 +182,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>Opens the window about an item. Only its cell tells whether it is worn, because the inventory may hold another one like it.</summary>
+    /// <summary>Opens the window about an item. Whether it is equipped depends on its cell, because the player may own two equal items.</summary>
     void ShowInfo(InventoryItemView cell)
     {
         bool isWorn = _equipment.Has(cell);

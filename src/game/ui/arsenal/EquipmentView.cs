@@ -11,7 +11,7 @@ public sealed class SlotData
     Tween? _shaking;
     Vector3 _size;
 
-    /// <summary>Lets the slot glow and pulse while the player has to choose a slot for a new weapon, or ends that.</summary>
+    /// <summary>Starts or stops the pulsing of a slot that the player can choose for a new weapon.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))
@@ -109,7 +109,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether the player can take off an item. Of the weapons that fit into the same slots, he has to keep one.</summary>
+    /// <summary>Whether the player can take off an item. If it is a weapon, he has to keep another one that fits into the same slots.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

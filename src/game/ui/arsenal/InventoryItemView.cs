@@ -110,7 +110,7 @@ public sealed class InventoryItemView : Component
     /// <summary>Moves the item in front of the list, and puts the empty element into its place.</summary>
     void Lift(Transform panel)
     {
-        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // before the empty element moves it
+        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read before the empty element pushes the item away
         _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
         _fakeElement.SiblingIndex = index;
         _fakeElement.Position = position;
@@ -135,7 +135,7 @@ public sealed class InventoryItemView : Component
     {
         int index = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;        // an equipment slot has no layout that would do this
+        ((RectTransform)Transform).AnchoredPosition = _home;        // in an equipment slot, there is no layout that does this
         Transform.LocalScale = Vector3.One;
         Transform.SiblingIndex = index;
         _fakeElement.SetParent(Transform, keepWorldPose: false);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Describes an item: its damage or health with the gain of the next upgrade, its other values, its affixes and its ability.</summary>
+/// <summary>Describes an item: its damage or health with the gain of the next upgrade, its details, its affixes and its ability.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
     const float Gap = 14;
@@ -18,7 +18,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.OutfitEquipment is { ability: not 0 and var ability })
             _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // The affixes come directly below the ability of clothes or the values of a weapon. If there are neither, they move up.
+        // The affixes come directly below the ability of clothes or the details of a weapon. If there are neither, they move up.
         var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
         bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
         ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);
@@ -48,7 +48,7 @@ public sealed class ItemCharacteristicsInfoView : Component
             : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }
 
-    /// <summary>Rounds up, but ignores the tiny errors of floats, which would make 16 of 15.</summary>
+    /// <summary>Rounds up. Ignores the tiny errors of floats, which would turn 15 into 16.</summary>
     static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
 }
 
@@ -66,7 +66,7 @@ public class CharacteristicInfoBlock : Component
     }
 }
 
-/// <summary>Lists the other values of a weapon, such as its magazine, with one row for each.</summary>
+/// <summary>Lists the details of a weapon, such as its speed and its magazine.</summary>
 public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfoBlock, Item>
 {
     public override CharacteristicInfoBlock AddElement(Item data)

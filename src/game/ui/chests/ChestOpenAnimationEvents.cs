@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The chest in the window that opens it. It jumps once for each item, and raises an event when the item should appear.</summary>
+/// <summary>Animates a chest that is being opened. It jumps once for each item, and raises an event when the item should appear.</summary>
 public sealed class ChestOpenAnimationEvents : Component
 {
     const float JumpSeconds = 0.25f, Jump = 0.16f, GoneSeconds = 0.2f;

@@ -5,7 +5,7 @@ public sealed class Cascade : Component
 {
     const float Apart = 0.025f, Rise = 12, Seconds = 0.12f;
 
-    /// <summary>Number of cells that appear one after another. The others are out of sight, and appear together with the last of these.</summary>
+    /// <summary>Number of cells that appear one after another. All further cells are out of sight, and appear together with the last one.</summary>
     const int Most = 16;
 
     public void Play()

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 [AuthoredRecord]
 public sealed class SectorData
 {
-    /// <summary>The two ends in degrees, in any order. They are outside the sector. 0 is up, and positive angles are on the left.</summary>
+    /// <summary>The two ends in degrees, in any order. An arrow exactly on an end does not count. 0 is up, and angles grow to the left.</summary>
     [Authored] public Vector2 AnglesRange;
     [Authored] public int Power;
 
@@ -13,7 +13,7 @@ public sealed class SectorData
 
 public sealed class HitGame : Component
 {
-    /// <summary>Moves back and forth between two numbers.</summary>
+    /// <summary>A number that moves back and forth between two limits.</summary>
     public sealed class PingPongValue(float first, float end, float current)
     {
         const float Near = 0.01f;

@@ -20,7 +20,7 @@ public sealed class ColorMarkData
     [Authored] public Color Color = Color.White;
 }
 
-/// <summary>The colors in which the interface shows the qualities of items, and the colors of weapons.</summary>
+/// <summary>The colors that stand for the qualities of items, and for red, green, blue and purple weapons.</summary>
 public sealed class ItemSettings : DataAsset
 {
     [Authored] public List<GradeData> Datas = [];

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a label for each color that a level lists, or a neutral one if it lists none.</summary>
+/// <summary>Shows the colors of a level, or a neutral label if it has none.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

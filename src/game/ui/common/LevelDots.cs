@@ -36,10 +36,10 @@ public sealed class FillerItem : Component
     }
 }
 
-/// <summary>A row of dots for the levels of a location. The last child of its container is something else, and stays the last.</summary>
+/// <summary>A row of dots for the levels of a location. The last child of its container is no dot, and stays the last.</summary>
 public sealed class ItemsFiller : Component
 {
-    /// <summary>Seconds between two clicks while the progress changes.</summary>
+    /// <summary>Seconds between two click sounds while the progress changes.</summary>
     const float Step = 0.07f;
 
     readonly List<FillerItem> _items = [];
@@ -61,7 +61,7 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    /// <summary>Moves the current level, with one click for each dot up to there.</summary>
+    /// <summary>Moves the current level, with one click sound for each dot up to there.</summary>
     public void ChangeCurrentLevel(int current)
     {
         var steps = new Sequence().OwnedBy(this);

@@ -2,7 +2,6 @@ using Korvel.Settings;
 
 namespace Korvel;
 
-/// <summary>Shows the version of the game on the loading screen.</summary>
 public sealed class LoaderVersionView : Component
 {
     [Authored] Label _versionText = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Finds texts that records and scripts name without a category, by trying all categories.</summary>
+/// <summary>Finds a text even if its name lacks the category, as in some records and scripts.</summary>
 public static class LocalizationHelper
 {
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)

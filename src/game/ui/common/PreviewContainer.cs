@@ -103,7 +103,6 @@ public sealed class PreviewContainer : Component
     }
 }
 
-/// <summary>Shows the model of an item in a preview.</summary>
 public sealed class ItemPreviewer : Component
 {
     const string Shade = "Market/shop_shade";

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Set the distance of an edge from its anchor. Positive values move the edge inward.</summary>
+/// <summary>Methods that set the distance of an edge from its anchor. Positive values move the edge inward.</summary>
 public static class RectTransformExtensions
 {
     public static void Left(this RectTransform rect, float left) => rect.OffsetMin = rect.OffsetMin with { X = left };
@@ -20,7 +20,7 @@ public enum Corner
     BOTTOM_RIGHT = 3,
 }
 
-/// <summary>Find out how much of a rectangle is on the screen. The camera only matters for canvases that stand in the world.</summary>
+/// <summary>Methods that find out how much of a rectangle is on the screen. The camera only matters for canvases that stand in the world.</summary>
 public static class RendererExtensions
 {
     static readonly Corner[] Corners = [Corner.BOTTOM_LEFT, Corner.TOP_LEFT, Corner.TOP_RIGHT, Corner.BOTTOM_RIGHT];

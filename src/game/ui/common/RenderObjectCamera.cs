@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Korvel.Vosk;
 
-/// <summary>Draws one model into a small image, which all elements share that show this model.</summary>
+/// <summary>Draws one model into a small image. All elements that show this model share the image.</summary>
 public sealed class RenderObjectCamera : Component
 {
     sealed class Known
@@ -34,7 +34,7 @@ public sealed class RenderObjectCamera : Component
     {
         var known = Host.Current.Store<Known>();
         if (TryGetExists(path, out _))
-            throw new ArgumentException($"{path} has its camera already");
+            throw new ArgumentException($"There is a camera for {path} already: TryGetExists returns it");
         known.Cameras[path] = this;
         Transform.Position += new Vector3(Apart * known.Made++, 0, 0);
         _camera.Layers = 1 << _cullingMask;

@@ -53,7 +53,6 @@ public class RewardButton : Component
 
     protected virtual void Init() { }
 
-    /// <summary>Called when a video has become ready.</summary>
     protected virtual void OnRewardLoaded() { }
 
     protected override void OnCreated()

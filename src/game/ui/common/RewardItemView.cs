@@ -62,14 +62,15 @@ public sealed class RewardItemView : Component
                 SetBottomText(UiText.Range(least.Amount, most.Amount));
             return;
         }
+        bool isRange = least.CalculatePower() < most.CalculatePower();
         string power = UiText.Range(least.CalculatePower(), most.CalculatePower());
-        if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
+        if (isRange && _rangeText.IsAlive())
         {
             HideStats();
             _rangeText.Object.SetActive(true);
             _rangeText.Text = Stats(UiText.Range(least.Level + 1, most.Level + 1), power, "\n");
         }
-        else if (least.CalculatePower() < most.CalculatePower())
+        else if (isRange)
             ShowStats(Power(power), power);
     }
 

@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // the countdown may start in here
+        base.Begin();                   // last, because it may start the countdown
     }
 
     protected override void OnCreated()

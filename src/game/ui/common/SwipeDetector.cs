@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>If the drag has begun on a button, the distance that it covered there counts, too.</summary>
+    /// <summary>If the drag began on a button, counts the distance from there.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)
@@ -47,7 +47,10 @@ public sealed class SwipeDetector : Component, IPointerTarget
         OnSwipe(direction);
     }
 
-    static SwipeDirection DirectionOf(Vector2 way) => MathF.Abs(way.Y) > MathF.Abs(way.X)
-        ? way.Y > 0 ? SwipeDirection.UP : SwipeDirection.DOWN
-        : way.X > 0 ? SwipeDirection.RIGHT : SwipeDirection.LEFT;
+    static SwipeDirection DirectionOf(Vector2 way)
+    {
+        if (MathF.Abs(way.Y) > MathF.Abs(way.X))
+            return way.Y > 0 ? SwipeDirection.UP : SwipeDirection.DOWN;
+        return way.X > 0 ? SwipeDirection.RIGHT : SwipeDirection.LEFT;
+    }
 }

@@ -13,7 +13,7 @@ public static class UiText
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
-    /// <summary>Returns the number that a text names, such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
+    /// <summary>Returns a number of a record as text. Its name looks like "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
     public static string? OfRecord(string name) =>
         name.Split('.', 2) is [var record, var field] && AutogenBundle.FindNumber(G.Configs.Find<ConfBase>(record), field) is { } number ? Decimal((float)number, "0.##") : null;
 
@@ -25,6 +25,6 @@ public static class UiText
 
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>Formats a value after its name, which has a quiet color.</summary>
+    /// <summary>Formats a name in a quiet color, followed by its value.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

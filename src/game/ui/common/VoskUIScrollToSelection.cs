@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Assumed pixels per inch, because scroll speeds are multiplied by the size of the screen in inches.</summary>
+    /// <summary>Assumed pixels per inch of the screen. Scroll speeds are multiplied by its size in inches.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;
@@ -39,7 +39,7 @@ public sealed class VoskUIScrollToSelection : Component
     [Authored] ScrollMethod _usedScrollMethod = ScrollMethod.MOVE_TOWARDS;
     [Authored] float _scrollSpeed = 50, _endOfListJumpScrollSpeed = 150;
 
-    /// <summary>Share of the screen from which a distance is scrolled with the higher speed.</summary>
+    /// <summary>Distances longer than this share of the screen are scrolled with the higher speed.</summary>
     [Authored] float _jumpOffsetThreshold = 1;
 
     [Authored] MouseButton _cancelScrollMouseButtons = MouseButton.ANY;
@@ -79,7 +79,7 @@ public sealed class VoskUIScrollToSelection : Component
             _viewportRectTransform ??= (RectTransform)_targetScrollRect.Transform;
             return;
         }
-        Log.Error($"{Object.Name} has no list to scroll: the component sits on one, or names it");
+        Log.Error($"VoskUIScrollToSelection on {Object.Name} finds no ScrollView: it has to be on the same object, or in _targetScrollRect");
         Object.SetActive(false);
     }
 

@@ -26,7 +26,7 @@ public sealed class TestInfo
         IsActive = isActive;
     }
 
-    /// <summary>Sets an argument from a text. Returns false if nothing has changed, also while the text is no valid value.</summary>
+    /// <summary>Sets an argument from a text. Returns false if the text is not valid, or if nothing changes.</summary>
     public bool SetArg(int index, string text)
     {
         if (Parse(Config.args[index].type, text) is not { } value)
@@ -152,7 +152,7 @@ public sealed class Bot
         }
         catch (JsonException failure)
         {
-            Log.Error($"The list of tests cannot be read: {failure.Message}");
+            Log.Error($"The bot's list of tests (preference {Preference}) cannot be read: {failure.Message}");
         }
     }
 

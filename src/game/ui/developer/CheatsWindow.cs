@@ -129,7 +129,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
     void HideAgain(Window self)
     {
         Shown -= HideAgain;
-        Log.Info("The menu of developers stays hidden: cheats are switched off");
+        Log.Info("The developer menu stays hidden, because cheats are switched off");
         Hide(immediate: true);
     }
 

@@ -1,5 +1,5 @@
-// The remote settings in the developer menu. Each is shown as four types. An edited copy is saved in the preferences under the same key, but the
-// game itself does not read it.
+// The remote settings in the developer menu. Each is shown as a bool, a string, a double and a long. An edited copy is saved in the preferences
+// under the same key, but the game itself does not read it.
 using System.Globalization;
 using System.Text.Json;
 using Korvel.Vosk.Remote;
@@ -77,7 +77,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Shows a remote setting as all four types, and saves an edited copy. Opening it already saves a copy.</summary>
+/// <summary>Shows one remote setting, and saves an edited copy of it. Opening it already saves a copy.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;

@@ -66,7 +66,7 @@ public sealed class UIWorldPositionIndicators : Component
         _indicators.RemoveAt(known);
     }
 
-    /// <summary>Turns each arrow to the side to which the camera has to turn to see the target.</summary>
+    /// <summary>Points each arrow in the direction in which the camera has to turn to see the target.</summary>
     protected override void OnUpdate()
     {
         var eye = CameraManager.Main.Transform;

@@ -16,7 +16,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
-    /// <summary>The buttons of boosters, at the other edge of the screen.</summary>
+    /// <summary>The buttons of boosters. Those of abilities are at the opposite edge of the screen.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
     /// <summary>Opacity of the buttons while the player aims, and the seconds for which a touch has to last before they fade.</summary>
@@ -85,9 +85,12 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>Fades the buttons while the player aims, so that he can see enemies behind them.</summary>
     protected override void OnUpdate()
     {
-        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } ? _aims + Clock.UnscaledDeltaTime : 0;
-        float step = (1 - Faint) * Clock.UnscaledDeltaTime, seen = _buttonsGroup.Alpha;
-        _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
+        bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true };
+        _aims = isAiming ? _aims + Clock.UnscaledDeltaTime : 0;
+        float step = (1 - Faint) * Clock.UnscaledDeltaTime;
+        float alpha = _buttonsGroup.Alpha;
+        alpha = _aims > ShortTouch ? MathF.Max(Faint, alpha - step / Fades) : MathF.Min(1, alpha + step / Returns);
+        _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = alpha;
     }
 }
 
@@ -120,7 +123,7 @@ public sealed class BoosterView : Component
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Shows the charge that one use costs, in place of the number that is left.</summary>
+    /// <summary>Shows how much charge one use costs. This replaces the number of uses that are left.</summary>
     public void SetCost(int cost)
     {
         _cost = cost;

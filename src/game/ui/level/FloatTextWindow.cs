@@ -62,13 +62,13 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>The look of one kind of text. Without a shade, the text has the color that the event asks for.</summary>
+/// <summary>How one kind of text looks. Without a shade, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
     [Authored] public string Shade = "", Line = "ink";
 
-    /// <summary>Factor for the font size that the event asks for.</summary>
+    /// <summary>Factor for the font size of the <see cref="ecs.FloatTextEvent"/>.</summary>
     [Authored] public float Scale = 1;
     [Authored] public float Outline;
     [Authored] public bool IsInCapitals;
@@ -93,7 +93,7 @@ public sealed class FloatTextUIItem : Component
     /// <summary>Where the text's point in the world was on the canvas in the last frame.</summary>
     Vector2 _seen;
 
-    /// <summary>The number on which this word stands, and the word that stands on this number. Both move together.</summary>
+    /// <summary>The number under this word, or the word over this number. They move together.</summary>
     FloatTextUIItem? _below, _word;
     Sequence? _motion;
 
@@ -122,7 +122,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Chooses the style by the text itself. Has to be called after text, color and size are set.</summary>
+    /// <summary>Applies the style for a number or for a word. Has to be called after text, color and size are set.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
@@ -175,7 +175,7 @@ public sealed class FloatTextUIItem : Component
             GiveWay();
     }
 
-    /// <summary>Moves the text to a free place, because a banner may appear over it. A word stays on its number.</summary>
+    /// <summary>Moves the text to a free place if something else appears over it. A word stays on its number.</summary>
     void GiveWay()
     {
         if (_below is { Object.ActiveInScene: true } number && number._word == this)

@@ -22,7 +22,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     Vector2 _starsHome, _bigHome;
     Sequence? _starsGo, _handOver;
 
-    /// <summary>Whether the health bar of a boss is shown. It is below the goals.</summary>
+    /// <summary>Whether the health bar of a boss is shown below the goals.</summary>
     [NotForScripts]
     public bool HasBoss
     {
@@ -59,7 +59,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     {
         _starsGo?.Tween.Kill();
         _handOver?.Tween.Kill();
-        Hand(0);
+        ShowTransition(0);
         _bigView.Object.SetActive(true);
         _smallView.Object.SetActive(false);
         ShowStars();
@@ -71,7 +71,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         _smallView.Object.SetActive(true);
         if (_bigView.Object.ActiveSelf)
             _handOver = new Sequence().OwnedBy(this)
-                .Append(Tweens.Float(0, 1, HandOver, Hand).Eased(Ease.InOutQuad))
+                .Append(Tweens.Float(0, 1, HandOver, ShowTransition).Eased(Ease.InOutQuad))
                 .Call(() => _bigView.Object.SetActive(false));
         if (!_stars.Object.ActiveSelf)
             return;
@@ -113,7 +113,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
     /// <param name="part">0 shows the large goal, 1 the short line.</param>
-    void Hand(float part)
+    void ShowTransition(float part)
     {
         var corner = new Vector2(_smallView.Width * (1 - Shrunk) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
         _bigView.AnchoredPosition = Vector2.Lerp(_bigHome, corner, part);

@@ -34,7 +34,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
 
     public void ShowAll() => SetAllVisible(true);
 
-    /// <summary>Whether the views were last shown or hidden, even if there are none.</summary>
+    /// <summary>Whether <see cref="ShowAll"/> was called last, not HideAll. Works even if there are no views.</summary>
     public bool IsAllVisible() => _isVisible;
 
     void SetAllVisible(bool isVisible)

@@ -71,7 +71,7 @@ public sealed class LevelPausePanel : Component
 
     public bool IsWon { get; set; }
 
-    /// <summary>Freezes the game and shows the panel. The settings may have changed since the last time.</summary>
+    /// <summary>Freezes the game and shows the panel. The switches are set again, because the menu can change the settings, too.</summary>
     public void Open()
     {
         G.SetPause(true);

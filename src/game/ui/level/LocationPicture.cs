@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Draws the image for the loading screen of a location or an operation, on another thread, while the game runs.</summary>
+/// <summary>Draws the images for loading screens while the game runs: one for each location and each operation.</summary>
 public sealed class LocationPicture : Component
 {
     /// <summary>Seconds without a fight or another loading screen before an image is begun.</summary>
@@ -41,7 +41,7 @@ public sealed class LocationPicture : Component
         picture.StartRoutine(picture.Take(scene));
     }
 
-    /// <summary>Draws the image for a loading screen. Until then, all other images have to wait.</summary>
+    /// <summary>Starts to draw the image for a loading screen that appears now. All other images have to wait.</summary>
     public static void Await(string scene)
     {
         Host.Current.Store<Album>().Awaited = scene;

@@ -36,8 +36,13 @@ public sealed class PlayerHealthView : BaseStatBar
     }
 
     /// <summary>Sets how red the edge of the screen is. The lower the health, the redder it gets; above a limit, it is not red at all.</summary>
-    public override void SetBack(float amount) =>
-        _backAlpha = amount >= _backMinLimit ? 0 : amount <= 0 ? 1 : MathF.Min(1, _backMinLimit / amount * _backMaxAlpha);
+    public override void SetBack(float amount)
+    {
+        if (amount >= _backMinLimit)
+            _backAlpha = 0;
+        else
+            _backAlpha = amount <= 0 ? 1 : MathF.Min(1, _backMinLimit / amount * _backMaxAlpha);
+    }
 
     public override void HitBack() => _addAlpha = _addAlphaAmount;
 

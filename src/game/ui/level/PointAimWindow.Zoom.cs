@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>Factor that makes the way up out of the scope seem longer, because players look for signs beside it first.</summary>
+    /// <summary>Factor that makes a move above the scope seem longer. Players look for signs beside the scope first.</summary>
     const float Unlikely = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
@@ -43,7 +43,7 @@ public sealed partial class PointAimWindow
 
     /// <summary>Returns the shortest move that takes an area out of the black tube around the scope. Zero if it is not covered, or has nowhere to go.</summary>
     /// <param name="area">The area in canvas units.</param>
-    /// <param name="isFree">Whether there is room for the area after a move.</param>
+    /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]
     public Vector2 FindWayBesideSight(Rect area, Func<Vector2, bool> isFree)
     {
@@ -51,11 +51,18 @@ public sealed partial class PointAimWindow
             return default;
         float tube = MathF.Max(_zoomBlock.Size.X / 2 + TubeWall, _zoomBlock.Size.X * TubePart);
         var middle = _target.AnchoredPosition;
-        float aside = MathF.Max(0, MathF.Max(area.X - middle.X, middle.X - area.Right)), up = MathF.Max(0, MathF.Max(area.Y - middle.Y, middle.Y - area.Top));
+        float aside = MathF.Max(0, MathF.Max(area.X - middle.X, middle.X - area.Right));
+        float up = MathF.Max(0, MathF.Max(area.Y - middle.Y, middle.Y - area.Top));
         if (aside * aside + up * up >= tube * tube)
             return default;
         float wide = MathF.Sqrt(tube * tube - up * up), high = MathF.Sqrt(tube * tube - aside * aside);
-        Vector2[] ways = [new(0, middle.Y - high - area.Top), new(middle.X + wide - area.X, 0), new(middle.X - wide - area.Right, 0), new(0, middle.Y + high - area.Y)];
+        Vector2[] ways =
+        [
+            new(0, middle.Y - high - area.Top),             // down, right, left and up
+            new(middle.X + wide - area.X, 0),
+            new(middle.X - wide - area.Right, 0),
+            new(0, middle.Y + high - area.Y),
+        ];
         return ways.Where(isFree).DefaultIfEmpty().MinBy(static way => way.Y > 0 ? way.Y * Unlikely : way.Length());
     }
 

@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float Gliding = 0.5f;
 
-    /// <summary>Number of frames for which this lasts at least, at low frame rates.</summary>
+    /// <summary>Number of frames for which the crosshair keeps its place at least, in case the frame rate is low.</summary>
     const int GlidingFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On a wide screen the canvas is lower, but shows as much of the world.</summary>
@@ -251,7 +251,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Height of the canvas, compared with that of a tall screen. Never above 1.</summary>
     static float Lowness => MathF.Min(1, UI.Canvas.Size.Y / Upright);
 
-    /// <summary>Keeps a point inside the margins. They depend on the height of the canvas, so that every screen reaches the same part of the world.</summary>
+    /// <summary>Keeps a point inside the margins. They shrink with the canvas, so that the player can aim equally high on every screen.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;

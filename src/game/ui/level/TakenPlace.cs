@@ -8,7 +8,7 @@ public sealed class TakenPlace : Component
     /// <summary>Opacity below which a text may be covered.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>All reserved places, from the oldest to the newest, and a list that is used again for every search.</summary>
+    /// <summary>All reserved places, the oldest first, and the areas that the present search has to avoid.</summary>
     sealed class Register
     {
         public readonly List<TakenPlace> All = [];
@@ -39,7 +39,9 @@ public sealed class TakenPlace : Component
             var element = (RectTransform)Transform;
             Vector3 middle = element.ToWorldPoint(new(element.Rect.Center, 0)), scale = element.WorldScale;
             var half = (Object.GetComponent<Label>()?.Written ?? element.Size) * new Vector2(scale.X, scale.Y) / 2 + new Vector2(Gap / 2);
-            Vector2 at = new(middle.X, middle.Y), low = Vector2.Min(at, at + Ahead) - half, high = Vector2.Max(at, at + Ahead) + half + new Vector2(0, Crown);
+            var at = new Vector2(middle.X, middle.Y);
+            var low = Vector2.Min(at, at + Ahead) - half;
+            var high = Vector2.Max(at, at + Ahead) + half + new Vector2(0, Crown);
             return new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
@@ -73,7 +75,10 @@ public sealed class TakenPlace : Component
             aside.AddRange([other.X - area.Right, other.Right - area.X]);
             up.AddRange([other.Y - area.Top, other.Top - area.Y]);
         }
-        return aside.SelectMany(x => up.Select(y => new Vector2(x, y))).OrderBy(way => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y)).FirstOrDefault(IsFree);
+        var moves = aside.SelectMany(x => up.Select(y => new Vector2(x, y)));
+        return moves.OrderBy(LengthOf).FirstOrDefault(IsFree);
+
+        float LengthOf(Vector2 way) => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y);
 
         bool IsFree(Vector2 way)
         {

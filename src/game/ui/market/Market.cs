@@ -77,7 +77,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item in his inventory. An equipped one counts only if it has no price, because others can be bought again.</summary>
+    /// <summary>Whether the player has the item. An equipped one counts only if it has no price. With a price, the player can buy another one.</summary>
     public bool IsOwned
     {
         get
@@ -129,7 +129,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    /// <summary>Whether the section is open. If its record names a script, that decides.</summary>
+    /// <summary>Whether the section is open. The script in its record decides. Without a script, it is always open.</summary>
     public static bool Available(this ConfMarketSection section)
     {
         if (ConfQuillExtensions.IsEmpty(section.available))

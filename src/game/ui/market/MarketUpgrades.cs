@@ -197,7 +197,7 @@ public sealed class MarketUpgradeButtonSection : Component
         _upgradeButton.Interactable = priceItems.Count > 0;
     }
 
-    /// <summary>Shows that the highest level is reached.</summary>
+    /// <summary>Shows no price, because the highest level is reached.</summary>
     public void SetMaxView() => SetPrice([]);
 }
 

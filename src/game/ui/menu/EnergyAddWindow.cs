@@ -65,8 +65,10 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     void UpdateInfo()
     {
         if (_priceText.IsAlive())
-            _priceText.Text = UiText.Colored(G.Character.Inventory.GetTotalAmount(_conf.hard_price.proto_id) < _conf.hard_price.amount ? "red-low" : "on-amber",
-                _conf.hard_price.amount) + " <sprite=coin>";
+        {
+            bool canPay = G.Character.Inventory.GetTotalAmount(_conf.hard_price.proto_id) >= _conf.hard_price.amount;
+            _priceText.Text = UiText.Colored(canPay ? "on-amber" : "red-low", _conf.hard_price.amount) + " <sprite=coin>";
+        }
         uint current = EnergyHelper.GetCurrentEnergy(), most = EnergyHelper.GetMaxEnergy();
         _currentEnergyText.Text = $"{current} / {most}";
         if (current >= most)

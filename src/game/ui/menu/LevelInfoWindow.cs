@@ -72,7 +72,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
 
-    /// <summary>Asks for the rewards of the level without a fight, several times in a row.</summary>
+    /// <summary>Sends an event that gives the rewards of the level without a fight, this many times.</summary>
     void AutoPlay(uint count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
 
     static quill.Val Number(long number) => quill.Val.NewInt(G.VM, number);
@@ -88,7 +88,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
-    /// <summary>Shows the power of the player and of the level. Equal power means a hard fight, so the player's is green only if it is much higher.</summary>
+    /// <summary>Shows the power of player and level. The player's is green only if it is much higher, because equal power means a hard fight.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();

@@ -104,11 +104,11 @@ public sealed class OperationView : Component
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
         _price.SetActive(!isLocked);
-        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // positive on the left, negative on the right
+        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // space on the left if positive, on the right if negative
         _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = taken / 2 };
         _description.Rect.SizeDelta = _description.Rect.SizeDelta with { X = -MathF.Abs(taken) - Edge };
         ShowPrice();
-        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // later, an operation gives only a quarter
+        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // the full reward is given once, later only a quarter
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName($"Operation{config.name.Split('/')[^1]}"), 0);

@@ -102,7 +102,6 @@ public sealed class RateUsStars : Component
 
     public int CurrentStars { get; private set; }
 
-    /// <summary>Selects this many stars. 0 clears the selection.</summary>
     public void Set(int count)
     {
         CurrentStars = count;

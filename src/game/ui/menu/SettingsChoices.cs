@@ -32,7 +32,6 @@ public sealed class ChangeLanguageItem : Component
     static string NameOf(string language) => Localization.FindIn(language, "Language/" + language) ?? language;
 }
 
-/// <summary>The choice of graphics quality.</summary>
 public sealed class ChangeQuality : Component
 {
     Dropdown? _dropdown;

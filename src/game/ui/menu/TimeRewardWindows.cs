@@ -3,7 +3,6 @@ using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;
 
-/// <summary>A calendar of daily rewards.</summary>
 public sealed class DailyWindow : ParameterWindow<DailyReward>
 {
     const int InRow = 3;
@@ -111,7 +110,6 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
     }
 }
 
-/// <summary>One day of the calendar.</summary>
 public sealed class DailyRewardView : Component
 {
     [Authored] Image _icon = null!;

@@ -54,7 +54,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
-    /// <summary>Ends the pointing when an element is destroyed, so that no finger and no blocked screen is left.</summary>
+    /// <summary>Removes the finger when its element is destroyed, so that the screen does not stay blocked.</summary>
     protected override void OnUpdate()
     {
         foreach (var target in _targetFingers.Keys)

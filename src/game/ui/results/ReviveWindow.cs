@@ -71,8 +71,7 @@ public sealed class ReviveWindow : ParameterlessWindow
             if (canAnswer && Host.Current.HasFocus)
                 _timer -= Clock.DeltaTime;
         }
-        // The tap that the player makes on the last visible frame arrives a little later. So the offer disappears first, and taps count for some
-        // frames more.
+        // A tap on the last visible frame arrives a little later. So the offer is hidden first, and taps still count for some frames.
         var offer = Object.GetOrCreate<CanvasGroup>();
         offer.Alpha = 0;
         for (int frame = 0; frame < 4 && !IsAnswered; frame++)

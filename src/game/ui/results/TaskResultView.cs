@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the result of one task of a level.</summary>
+/// <summary>A row of the victory window: a task with its progress, its reward and its star.</summary>
 public sealed class TaskResultView : Component
 {
     [Authored] Label _name = null!, _result = null!;
@@ -15,7 +15,10 @@ public sealed class TaskResultView : Component
     public void SetReward(uint value, uint share = 0)
     {
         if (_reward.IsAlive())
-            _reward.Text = value == 0 ? "" : share == 0 ? $"+{value}" : $"+{value}{UiText.Colored("quiet", $"/{share}")}";
+        {
+            string whole = share == 0 ? "" : UiText.Colored("quiet", $"/{share}");
+            _reward.Text = value == 0 ? "" : $"+{value}{whole}";
+        }
         _coin.OrNull()?.SetActive(value != 0);
     }
 

@@ -11,7 +11,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     /// <summary>Seconds without another window on top before the exit buttons appear.</summary>
     const float UncoveredSeconds = 0.4f;
 
-    /// <summary>The fanfare is played over it. It ends when the window is hidden.</summary>
+    /// <summary>Music that starts together with the fanfare, and plays until the window is hidden.</summary>
     const string Music = "bgm_win";
 
     [Authored] Localize _locationInfo = null!;
@@ -22,7 +22,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     [Authored] Label _customizeButtonText = null!, _cost = null!;
     [Authored] SceneObject _arsenalPin = null!;
 
-    /// <summary>Mark where the buttons are going to appear.</summary>
+    /// <summary>Frames that mark where the buttons are going to appear.</summary>
     [Authored] SceneObject _campaignPlace = null!, _arsenalPlace = null!;
     [Authored] LocationProgressFiller _locationProgress = null!;
     [Authored] Label _locationName = null!;
@@ -124,7 +124,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     {
         _showCustomizeButtonOnly = false;
         G.Character.Inventory.OnChange += OnInventoryChange;
-        LocationPicture.Prepare(WorldNavigator.GetCurrentLocation());          // a new location may begin now
+        LocationPicture.Prepare(WorldNavigator.GetCurrentLocation());          // the next level may be in another location, whose image is needed soon
     }
 
     protected override void OnUpdate()
@@ -132,7 +132,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         if (!_isAppearing)
             return;
         bool isCovered = UI.GetCovers(this).Any();
-        bool isHeld = Pointer.Current.IsDown && (_isHurried || Pointer.Current.WentDown);       // not by the finger that fired the last shot
+        bool isHeld = Pointer.Current.IsDown && (_isHurried || Pointer.Current.WentDown);       // the finger that fired the last shot does not count
         SetHurry(isHeld && !isCovered);
         _uncovered = isCovered || !_areStarsCounted ? 0 : _uncovered + Clock.DeltaTime;
         if (_uncovered >= UncoveredSeconds && _exits.Length > 0)
@@ -162,7 +162,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     /// <summary>Shows where the level is, and returns its index in its location.</summary>
     int ShowPlace(uint locationId, uint levelId)
     {
-        var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location {locationId}");
+        var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location with the id {locationId}");
         int levelIndex = WorldNavigator.Levels.FindIndex(level => level.id == levelId);
         int inLocation = levelIndex - (int)location.Conf.start_level_index;
         _locationInfo.Object.SetActive(inLocation >= 0);

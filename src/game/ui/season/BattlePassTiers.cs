@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The list of a season's tiers.</summary>
+/// <summary>The list of a season's tiers, each with two rewards.</summary>
 public sealed class BattlePassRewardsSection : Component
 {
     const float Scrolling = 0.7f;
@@ -43,7 +43,7 @@ public sealed class BattlePassRewardsSection : Component
     public void ScrollTo(int id)
     {
         float height = ((RectTransform)_tiers[0].Transform).Height, from = _content.AnchoredPosition.Y;
-        // The offset grows as the list moves up. At most, the last tier is at the bottom.
+        // A larger offset shows later tiers. The largest one shows the last tier at the lower edge.
         float most = MathF.Max(0, height * _tiers.Count - ((RectTransform)_content.Parent!).Height);
         float to = Math.Clamp((id - 0.5f) * height, 0, most);
         Tweens.KillAll(this);

@@ -156,7 +156,7 @@ public sealed class MapModel : Component
             TakeNext();
     }
 
-    /// <summary>Lets the scene become bright again after a change. The interface stays as it is.</summary>
+    /// <summary>Fades a new model in from the dark. The interface stays bright.</summary>
     void ComeOutOfTheDark()
     {
         var night = new SceneObject("Night");
