@@ -182,7 +182,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>Opens the window about an item. Whether it is equipped depends on its cell, because the player may own two equal items.</summary>
+    /// <summary>Opens the window about an item. The cell decides whether the item counts as equipped, because the player may own two equal ones.</summary>
     void ShowInfo(InventoryItemView cell)
     {
         bool isWorn = _equipment.Has(cell);
@@ -212,7 +212,7 @@ public sealed class ArsenalSection : Component
         if (!_owner.Inventory.SellSlot(item))
             return;
         G.SaveGameState();
-        window.RestSelling();
+        window.BlockSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");
         ShowChanges();
         var left = _inventory.GetShownItems();

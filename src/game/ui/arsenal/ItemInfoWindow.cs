@@ -47,7 +47,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     public void SetEquipButtonClickAction(Action<Item>? action) => _onEquipClickAction = action;
 
     [NotForScripts]
-    public void RestSelling() => _previewContainer.RestSelling();
+    public void BlockSelling() => _previewContainer.BlockSelling();
 
     /// <summary>The shown item, including upgrades that were just bought in this window.</summary>
     [NotForScripts]
@@ -198,7 +198,7 @@ public sealed class ItemPreviewContainer : Component
     }
 
     /// <summary>Blocks the sell button until no finger has been down for a moment. Otherwise a double tap would also sell the next item.</summary>
-    public void RestSelling()
+    public void BlockSelling()
     {
         const float rest = 0.6f;
         _sellsFrom = Clock.Time + rest;
@@ -210,7 +210,7 @@ public sealed class ItemPreviewContainer : Component
         if (_actionButton.Interactable)
             return;
         if (Pointer.Current.IsDown)
-            RestSelling();
+            BlockSelling();
         else if (Clock.Time >= _sellsFrom)
             _actionButton.Interactable = true;
     }

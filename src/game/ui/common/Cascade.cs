@@ -3,10 +3,10 @@ namespace Korvel.Vosk;
 /// <summary>Lets the cells of a list appear one after another when their page opens. They can be tapped from the start.</summary>
 public sealed class Cascade : Component
 {
-    const float Apart = 0.025f, Rise = 12, Seconds = 0.12f;
+    const float SecondsApart = 0.025f, Rise = 12, Seconds = 0.12f;
 
     /// <summary>Number of cells that appear one after another. All further cells are out of sight, and appear together with the last one.</summary>
-    const int Most = 16;
+    const int MostDelayed = 16;
 
     public void Play()
     {
@@ -17,7 +17,7 @@ public sealed class Cascade : Component
                 var appearance = cell.Object.GetOrCreate<Appearance>();
                 appearance.Rise = Rise;
                 appearance.Seconds = Seconds;
-                appearance.Delay = Apart * Math.Min(index, Most);
+                appearance.Delay = SecondsApart * Math.Min(index, MostDelayed);
                 appearance.Restart();
                 index++;
             }

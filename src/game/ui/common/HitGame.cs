@@ -63,7 +63,7 @@ public sealed class HitGame : Component
     public void Stop() => IsPlaying = false;
 
     /// <summary>Lets the arrow continue from where it was stopped.</summary>
-    public void GoOn() => IsPlaying = true;
+    public void Continue() => IsPlaying = true;
 
     public void Show() => Transform.GetChild(0).Object.SetActive(true);
 

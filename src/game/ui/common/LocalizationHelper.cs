@@ -6,8 +6,12 @@ public static class LocalizationHelper
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)
     {
         string language = overrideLanguage ?? Localization.Current.Language;
-        return Localization.FindIn(language, term)
-            ?? (categories ?? Localization.Current.Categories).Select(category => Localization.FindIn(language, $"{category}/{term}")).FirstOrDefault(text => text != null);
+        if (Localization.FindIn(language, term) is { } whole)
+            return whole;
+        foreach (string category in categories ?? Localization.Current.Categories)
+            if (Localization.FindIn(language, $"{category}/{term}") is { } text)
+                return text;
+        return null;
     }
 
     public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>

@@ -15,7 +15,7 @@ public sealed class RenderObjectCamera : Component
     const float SecondsOfTurn = 0.4f, Punch = 0.5f;
 
     /// <summary>Metres between the models, so that each camera sees only its own.</summary>
-    const float Apart = 50;
+    const float ModelDistance = 50;
 
     /// <summary>Index of the layer on which the model is drawn.</summary>
     [Authored] int _cullingMask;
@@ -36,7 +36,7 @@ public sealed class RenderObjectCamera : Component
         if (TryGetExists(path, out _))
             throw new ArgumentException($"There is a camera for {path} already: TryGetExists returns it");
         known.Cameras[path] = this;
-        Transform.Position += new Vector3(Apart * known.Made++, 0, 0);
+        Transform.Position += new Vector3(ModelDistance * known.Made++, 0, 0);
         _camera.Layers = 1 << _cullingMask;
         _camera.Target = RenderTexture;
         var model = Assets.Create<SceneObject>(path, _view);

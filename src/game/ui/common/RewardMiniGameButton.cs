@@ -57,7 +57,7 @@ public sealed class RewardMiniGameButton : RewardButton
     protected override void OnLateUpdate()
     {
         if (_isReleased)
-            _miniGame.GoOn();
+            _miniGame.Continue();
         _isReleased = false;
         if (!_miniGame.IsPlaying || Power == _shownPower)
             return;

@@ -14,8 +14,13 @@ public static class UiText
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
     /// <summary>Returns a number of a record as text. Its name looks like "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
-    public static string? OfRecord(string name) =>
-        name.Split('.', 2) is [var record, var field] && AutogenBundle.FindNumber(G.Configs.Find<ConfBase>(record), field) is { } number ? Decimal((float)number, "0.##") : null;
+    public static string? OfRecord(string name)
+    {
+        if (name.Split('.', 2) is not [var record, var field])
+            return null;
+        var number = AutogenBundle.FindNumber(G.Configs.Find<ConfBase>(record), field);
+        return number is { } found ? Decimal((float)found, "0.##") : null;
+    }
 
     /// <summary>Formats a share from 0 to 1. It is rounded down, so that only the whole is 100%.</summary>
     public static string Percent(float part) => $"{(int)(part * 100)}%";

@@ -110,7 +110,8 @@ public sealed class VoskUIScrollToSelection : Component
 
     static (Vector2 Min, Vector2 Max) BoxOf(RectTransform rect)
     {
-        var (min, max) = (rect.ToWorldPoint(new(rect.Rect.X, rect.Rect.Y, 0)), rect.ToWorldPoint(new(rect.Rect.X + rect.Rect.Width, rect.Rect.Y + rect.Rect.Height, 0)));
+        var min = rect.ToWorldPoint(new(rect.Rect.X, rect.Rect.Y, 0));
+        var max = rect.ToWorldPoint(new(rect.Rect.Right, rect.Rect.Top, 0));
         return (new(min.X, min.Y), new(max.X, max.Y));
     }
 

@@ -20,16 +20,16 @@ public sealed class BoostersWindow : ParameterlessWindow
     [Authored] CanvasGroup _supplies = null!;
 
     /// <summary>Opacity of the buttons while the player aims, and the seconds for which a touch has to last before they fade.</summary>
-    const float Faint = 0.12f, ShortTouch = 0.15f;
+    const float AimingAlpha = 0.12f, ShortTouch = 0.15f;
 
     /// <summary>Seconds in which the buttons fade out, and in which they come back.</summary>
-    const float Fades = 0.2f, Returns = 0.06f;
+    const float FadeSeconds = 0.2f, ReturnSeconds = 0.06f;
 
     /// <summary>Seconds by which the buttons appear later than the player's health and weapons.</summary>
-    const float Behind = 0.2f;
+    const float ExtraDelay = 0.2f;
 
     int _shownCharge = -1;
-    float _aims;
+    float _aimingSeconds;
 
     public BoosterView AddBoosterView(ProtoAbility config)
     {
@@ -77,7 +77,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>Delays the buttons until the player's health and weapons have appeared.</summary>
     protected override void OnShowed()
     {
-        float delay = (UI.GetWindow<PlayerWindow>()?.PlatesDelay ?? 0) + Behind;
+        float delay = (UI.GetWindow<PlayerWindow>()?.PlatesDelay ?? 0) + ExtraDelay;
         foreach (var group in new Component[] { _buttonsGroup, _chargeGroup, _supplies })
             group.GetComponent<Appearance>()!.Delay = delay;
     }
@@ -86,10 +86,10 @@ public sealed class BoostersWindow : ParameterlessWindow
     protected override void OnUpdate()
     {
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true };
-        _aims = isAiming ? _aims + Clock.UnscaledDeltaTime : 0;
-        float step = (1 - Faint) * Clock.UnscaledDeltaTime;
+        _aimingSeconds = isAiming ? _aimingSeconds + Clock.UnscaledDeltaTime : 0;
+        float step = (1 - AimingAlpha) * Clock.UnscaledDeltaTime;
         float alpha = _buttonsGroup.Alpha;
-        alpha = _aims > ShortTouch ? MathF.Max(Faint, alpha - step / Fades) : MathF.Min(1, alpha + step / Returns);
+        alpha = _aimingSeconds > ShortTouch ? MathF.Max(AimingAlpha, alpha - step / FadeSeconds) : MathF.Min(1, alpha + step / ReturnSeconds);
         _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = alpha;
     }
 }

@@ -107,13 +107,13 @@ public sealed class FloatTextUIItem : Component
         Rect.AnchoredPosition = _seen = OnCanvas(_worldPosition);
         _text.Rect.AnchoredPosition = Vector2.Zero;
         _below = _word = null;
-        _place.Crown = 0;
+        _place.HeightAbove = 0;
     }
 
     public void StandOn(FloatTextUIItem number)
     {
         (_below, number._word) = (number, this);
-        number._place.Crown = _text.Size;
+        number._place.HeightAbove = _text.Size;
     }
 
     public void SetText(string text) => _text.Text = text;
@@ -181,10 +181,10 @@ public sealed class FloatTextUIItem : Component
         if (_below is { Object.ActiveInScene: true } number && number._word == this)
         {
             Rect.AnchoredPosition = number.Rect.AnchoredPosition + number._text.Rect.AnchoredPosition + Vector2.UnitY * (number._text.Size * Capitals + _text.Size) / 2;
-            _place.Ahead = number._place.Ahead;
+            _place.NextMove = number._place.NextMove;
             return;
         }
-        _place.Ahead = _end * Overshoot - _text.Rect.AnchoredPosition;
+        _place.NextMove = _end * Overshoot - _text.Rect.AnchoredPosition;
         Rect.AnchoredPosition += _place.FindWayOut();
     }
 

@@ -17,10 +17,10 @@ public sealed class GoalsWindow : ParameterlessWindow
     const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
     /// <summary>Seconds in which the large goal shrinks into the corner of the short line, and its scale at the end.</summary>
-    const float HandOver = 0.3f, Shrunk = 0.3f;
+    const float ShrinkSeconds = 0.3f, ShrunkScale = 0.3f;
 
     Vector2 _starsHome, _bigHome;
-    Sequence? _starsGo, _handOver;
+    Sequence? _starsGo, _shrinking;
 
     /// <summary>Whether the health bar of a boss is shown below the goals.</summary>
     [NotForScripts]
@@ -58,7 +58,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     public void ShowBig()
     {
         _starsGo?.Tween.Kill();
-        _handOver?.Tween.Kill();
+        _shrinking?.Tween.Kill();
         ShowTransition(0);
         _bigView.Object.SetActive(true);
         _smallView.Object.SetActive(false);
@@ -70,15 +70,15 @@ public sealed class GoalsWindow : ParameterlessWindow
     {
         _smallView.Object.SetActive(true);
         if (_bigView.Object.ActiveSelf)
-            _handOver = new Sequence().OwnedBy(this)
-                .Append(Tweens.Float(0, 1, HandOver, ShowTransition).Eased(Ease.InOutQuad))
+            _shrinking = new Sequence().OwnedBy(this)
+                .Append(Tweens.Float(0, 1, ShrinkSeconds, ShowTransition).Eased(Ease.InOutQuad))
                 .Call(() => _bigView.Object.SetActive(false));
         if (!_stars.Object.ActiveSelf)
             return;
         var group = _stars.Object.GetOrCreate<CanvasGroup>();
         _starsGo = new Sequence().OwnedBy(this)
-            .Pause(HandOver)                        // until the large goal is out of the way
-            .Append(Tweens.Float(0, 1, StarsGlide, part => _stars.AnchoredPosition = _starsHome with { Y = Maths.Lerp(_starsHome.Y, StarsTop, part) }).Eased(Ease.OutCubic))
+            .Pause(ShrinkSeconds)                   // until the large goal is out of the way
+            .Append(Tweens.Float(_starsHome.Y, StarsTop, StarsGlide, y => _stars.AnchoredPosition = _starsHome with { Y = y }).Eased(Ease.OutCubic))
             .Pause(StarsStay)
             .Append(Tweens.Fade(group, 0, StarsGlide))
             .Call(() => _stars.Object.SetActive(false));
@@ -115,9 +115,9 @@ public sealed class GoalsWindow : ParameterlessWindow
     /// <param name="part">0 shows the large goal, 1 the short line.</param>
     void ShowTransition(float part)
     {
-        var corner = new Vector2(_smallView.Width * (1 - Shrunk) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
+        var corner = new Vector2(_smallView.Width * (1 - ShrunkScale) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
         _bigView.AnchoredPosition = Vector2.Lerp(_bigHome, corner, part);
-        _bigView.LocalScale = new(Maths.Lerp(1, Shrunk, part));
+        _bigView.LocalScale = new(Maths.Lerp(1, ShrunkScale, part));
         _bigView.Object.GetOrCreate<CanvasGroup>().Alpha = 1 - part;
         _smallView.Object.GetOrCreate<CanvasGroup>().Alpha = part;
     }
@@ -214,7 +214,7 @@ public sealed class StageBanner : Component
     const float Way = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
     /// <summary>Seconds to wait, because the head shot banner appears a little later than the new stage begins.</summary>
-    const float ShotIsTold = 0.15f;
+    const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;
     [Authored] CanvasGroup _group = null!;
@@ -233,7 +233,7 @@ public sealed class StageBanner : Component
 
     IEnumerator Cross()
     {
-        yield return new WaitSeconds(ShotIsTold);
+        yield return new WaitSeconds(HeadShotDelay);
         while (UI.IsShowed<HeadShotWindow>())
             yield return null;
         _motion = new Sequence().OwnedBy(this)

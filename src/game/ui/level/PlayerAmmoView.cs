@@ -8,7 +8,7 @@ public sealed class PlayerAmmoView : Component
     [Authored] SceneObject _reloadContainer = null!;
     [Authored] Image _reloadProgress = null!;
 
-    const float Nod = 1.12f, NodSeconds = 0.25f;
+    const float JumpSize = 1.12f, JumpSeconds = 0.25f;
 
     readonly Dictionary<EnumUnitEquipmentSlot, WeaponItemView> _weaponViews = [];
     WeaponItemView? _currentWeapon;
@@ -39,7 +39,7 @@ public sealed class PlayerAmmoView : Component
         {
             _currentWeapon = _weaponViews[slot];
             _currentWeapon.SetActive(true);
-            TellWhetherFull();
+            ReportCanReload();
         }
         HideReload();
     }
@@ -51,7 +51,7 @@ public sealed class PlayerAmmoView : Component
     {
         if (_weaponViews.TryGetValue(slot, out var view))
             view.SetActiveCount(count, magazine);
-        TellWhetherFull();
+        ReportCanReload();
     }
 
     public void ShowReload()
@@ -81,7 +81,7 @@ public sealed class PlayerAmmoView : Component
         foreach (var view in _weaponViews.Values)
             view.SetActive(view == weapon);
         EndReload();
-        TellWhetherFull();
+        ReportCanReload();
     }
 
     /// <summary>Sets whether a tap changes the weapon.</summary>
@@ -105,7 +105,7 @@ public sealed class PlayerAmmoView : Component
             return;
         var bar = _reloadContainer.Transform;
         Tweens.KillAll(this, complete: true);
-        Tweens.Float(Nod, 1, NodSeconds, size => bar.LocalScale = new(size)).Eased(Ease.OutCubic).OwnedBy(this);
+        Tweens.Float(JumpSize, 1, JumpSeconds, size => bar.LocalScale = new(size)).Eased(Ease.OutCubic).OwnedBy(this);
     }
 
     void EndReload()
@@ -123,7 +123,7 @@ public sealed class PlayerAmmoView : Component
         bar.Position = weapon.ToWorldPoint(new(weapon.Rect.Center, 0)) - new Vector3(bar.Rect.Center, 0);
     }
 
-    void TellWhetherFull()
+    void ReportCanReload()
     {
         if (_currentWeapon.IsAlive())
             CanReloadChanged?.Invoke(!_currentWeapon.IsFull);

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class PlayerWindow : ParameterlessWindow
 {
-    const float FirstRun = 2;
+    const float FirstRunSeconds = 2;
 
     [Authored] PlayerAmmoView _ammoView = null!;
     [Authored] PlayerHealthView _ammoHealth = null!;
@@ -26,7 +26,7 @@ public sealed class PlayerWindow : ParameterlessWindow
     public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
     {
         _ammoView.Init(weapons, current);
-        ComeAfter(FirstRun);
+        SetPlatesDelay(FirstRunSeconds);
     }
 
     public void SetWeaponsButtonsActive(bool value) => _ammoView.SetButtonsActive(value);
@@ -55,9 +55,9 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     protected override void OnInit() => _ammoView.CanReloadChanged += _reloadButton.SetUseful;
 
-    protected override void OnHidden() => ComeAfter(0);
+    protected override void OnHidden() => SetPlatesDelay(0);
 
-    void ComeAfter(float seconds)
+    void SetPlatesDelay(float seconds)
     {
         foreach (var plate in new Component[] { _ammoView, _ammoHealth })
             plate.GetComponent<Appearance>()!.Delay = seconds;

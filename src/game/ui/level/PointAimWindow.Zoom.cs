@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 public sealed partial class PointAimWindow
 {
     /// <summary>Factor that makes a move above the scope seem longer. Players look for signs beside the scope first.</summary>
-    const float Unlikely = 3;
+    const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
     const float ZoomSide = 300;
@@ -63,7 +63,7 @@ public sealed partial class PointAimWindow
             new(middle.X - wide - area.Right, 0),
             new(0, middle.Y + high - area.Y),
         ];
-        return ways.Where(isFree).DefaultIfEmpty().MinBy(static way => way.Y > 0 ? way.Y * Unlikely : way.Length());
+        return ways.Where(isFree).DefaultIfEmpty().MinBy(static way => way.Y > 0 ? way.Y * UpwardFactor : way.Length());
     }
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);

@@ -11,13 +11,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     const float HeldDistance = 16;
 
     /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
-    const float Gliding = 0.5f;
+    const float GlideSeconds = 0.5f;
 
     /// <summary>Number of frames for which the crosshair keeps its place at least, in case the frame rate is low.</summary>
-    const int GlidingFrames = 4;
+    const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On a wide screen the canvas is lower, but shows as much of the world.</summary>
-    const float Upright = 1920;
+    const float TallHeight = 1920;
 
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
@@ -38,8 +38,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     RaySensor? _sensor;
     Vector3? _heldPoint;
     float _driftPower, _targetSpeed;
-    double _holdsFrom;
-    int _glides;
+    double _glidesUntil;
+    int _glideFramesLeft;
     Tween? _targetSpeedTweener;
 
     public override int ZOrder => 1;
@@ -74,7 +74,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     public void ShowAim()
     {
         if (!_target.Object.ActiveSelf)
-            StayOnGlass();
+            KeepOnScreen();
         _target.Object.SetActive(true);
     }
 
@@ -145,7 +145,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         WakeZoomCamera();
-        StayOnGlass();
+        KeepOnScreen();
         _isAwaited = true;
         TakeHeldFinger();
     }
@@ -155,7 +155,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     {
         EndEffects();
         RestZoomCamera();
-        _heldPoint = null;                          // the camera will look elsewhere
+        _heldPoint = null;                          // the crosshair must not follow the old target any more
         _inAiming = _isHeld = Pointer.Current.IsHidden = false;
     }
 
@@ -203,15 +203,15 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _heldPoint = null;
         if (!_target.Object.ActiveInScene || !IsVisible())
             return;
-        _glides--;
-        bool isGliding = _glides > 0 || Clock.Time < _holdsFrom;
+        _glideFramesLeft--;
+        bool isGliding = _glideFramesLeft > 0 || Clock.Time < _glidesUntil;
         if (isGliding || Camera.Main is not { } camera)
             return;
         var aim = UI.Canvas.CanvasToViewportPosition(new(_target.AnchoredPosition, 0));
         _heldPoint = camera.ViewportToWorld(new(aim.X, aim.Y, HeldDistance));
     }
 
-    void StayOnGlass() => (_holdsFrom, _glides) = (Clock.Time + Gliding, GlidingFrames);
+    void KeepOnScreen() => (_glidesUntil, _glideFramesLeft) = (Clock.Time + GlideSeconds, GlideFrames);
 
     /// <summary>Keeps the crosshair on its target when the camera moves, for example because the player leaves his cover.</summary>
     void HoldAim()
@@ -244,18 +244,18 @@ public sealed partial class PointAimWindow : ParameterlessWindow
                 SetAutoAim(false);
             return;
         }
-        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * _sensitivity * Lowness + _stabilityForce + _drift);
+        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * _sensitivity * HeightFactor + _stabilityForce + _drift);
         _prevMousePos = finger;
     }
 
     /// <summary>Height of the canvas, compared with that of a tall screen. Never above 1.</summary>
-    static float Lowness => MathF.Min(1, UI.Canvas.Size.Y / Upright);
+    static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
     /// <summary>Keeps a point inside the margins. They shrink with the canvas, so that the player can aim equally high on every screen.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;
-        var height = _yLimits * Lowness;
+        var height = _yLimits * HeightFactor;
         return new(MathF.Min(MathF.Max(point.X, _xLimits.X - half.X), half.X - _xLimits.Y),
             MathF.Min(MathF.Max(point.Y, height.X - half.Y), half.Y - height.Y));
     }

@@ -22,10 +22,10 @@ public sealed class TakenPlace : Component
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>The move that the element is still going to make. Everything on this path is reserved, too.</summary>
-    public Vector2 Ahead;
+    public Vector2 NextMove;
 
     /// <summary>Height above the element that is reserved for something that moves with it.</summary>
-    public float Crown;
+    public float HeightAbove;
 
     static Register Places => Host.Current.Store<Register>();
 
@@ -40,8 +40,8 @@ public sealed class TakenPlace : Component
             Vector3 middle = element.ToWorldPoint(new(element.Rect.Center, 0)), scale = element.WorldScale;
             var half = (Object.GetComponent<Label>()?.Written ?? element.Size) * new Vector2(scale.X, scale.Y) / 2 + new Vector2(Gap / 2);
             var at = new Vector2(middle.X, middle.Y);
-            var low = Vector2.Min(at, at + Ahead) - half;
-            var high = Vector2.Max(at, at + Ahead) + half + new Vector2(0, Crown);
+            var low = Vector2.Min(at, at + NextMove) - half;
+            var high = Vector2.Max(at, at + NextMove) + half + new Vector2(0, HeightAbove);
             return new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }

@@ -64,7 +64,7 @@ public sealed class WeaponItemView : Component
     public void SetActive(bool isActive)
     {
         _highlight.SetActive(isActive);
-        ShowWhetherItWaits();
+        ShowNeedsReload();
         var rect = (RectTransform)Transform;
         rect.SizeDelta = rect.SizeDelta with { X = isActive ? _chosenWidth : _width };
         Transform.Parent?.GetComponent<LayoutGroup>()?.Arrange();
@@ -100,10 +100,10 @@ public sealed class WeaponItemView : Component
         _count = count;
         _bulletCounter.Text = count.ToString(CultureInfo.InvariantCulture);
         _bulletCounter.Color = count <= _most * FewLeft ? Shades.One("danger") : Color.White;
-        ShowWhetherItWaits();
+        ShowNeedsReload();
     }
 
-    void ShowWhetherItWaits() => _waits.SetActive(!_highlight.ActiveSelf && !IsFull);
+    void ShowNeedsReload() => _waits.SetActive(!_highlight.ActiveSelf && !IsFull);
 
     void ShowCounts()
     {

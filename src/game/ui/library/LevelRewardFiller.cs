@@ -35,7 +35,8 @@ public sealed class LevelRewardFiller : Component
         if (hidePossibleProgress)
             _possibleProgressFillingImage.FillAmount = 0;
         else if (possibleAdditionalProgress != 0 && possibleAdditionalProgress != _possibleProgressFillingImage.FillAmount)
-            filling.Append(Tweens.Float(mainProgressResult, possibleAdditionalProgress, seconds / 2, part => _possibleProgressFillingImage.FillAmount = part).Eased(Ease.InQuad));
+            filling.Append(Tweens.Float(mainProgressResult, possibleAdditionalProgress, seconds / 2, part => _possibleProgressFillingImage.FillAmount = part)
+                .Eased(Ease.InQuad));
         filling.Call(() => OnCompletedFilling?.Invoke());
     }
 

@@ -77,7 +77,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item. An equipped one counts only if it has no price. With a price, the player can buy another one.</summary>
+    /// <summary>Whether the player has the item. Equipped items count only if they are free, because others can be bought more than once.</summary>
     public bool IsOwned
     {
         get

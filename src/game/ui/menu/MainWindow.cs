@@ -37,7 +37,8 @@ public sealed class MainWindow : ParameterlessWindow
 
     /// <summary>Returns a page by its type, or null. Two pages can be on the same object, such as the next level and the map.</summary>
     [NotForScripts]
-    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
+    public T? GetScreen<T>() where T : MainWindowBaseScreen =>
+        _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
 
     [NotForScripts]
     public void SetScreen<T>() where T : MainWindowBaseScreen

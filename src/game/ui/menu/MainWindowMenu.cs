@@ -102,7 +102,9 @@ public sealed class MainWindowMenuButton : Component
     public void SetSelected(bool selected)
     {
         if (selected && !_focusTab.ActiveSelf)
-            new Sequence().OwnedBy(this).Append(Tweens.Scale(_icon.Transform, new(Jump), JumpSeconds)).Append(Tweens.Scale(_icon.Transform, Vector3.One, JumpSeconds));
+            new Sequence().OwnedBy(this)
+                .Append(Tweens.Scale(_icon.Transform, new(Jump), JumpSeconds))
+                .Append(Tweens.Scale(_icon.Transform, Vector3.One, JumpSeconds));
         _icon.Color = selected ? _activeIconColor : _defaultIconColor;
         _text.Color = selected ? _activeTextColor : _defaultTextColor;
         _focusTab.SetActive(selected);
@@ -113,7 +115,8 @@ public sealed class MainWindowMenuButton : Component
     {
         var frame = (RectTransform)_focusTab.Transform;
         _slide?.Kill();
-        _slide = Tweens.Float(from.Transform.Position.X - Transform.Position.X, 0, SlideSeconds, way => frame.AnchoredPosition = frame.AnchoredPosition with { X = way })
+        float distance = from.Transform.Position.X - Transform.Position.X;
+        _slide = Tweens.Float(distance, 0, SlideSeconds, x => frame.AnchoredPosition = frame.AnchoredPosition with { X = x })
             .Eased(Ease.OutCubic).Unscaled().OwnedBy(this);
     }
 

@@ -14,7 +14,7 @@ public enum EnumMapPlate
 
 public sealed class MapModel : Component
 {
-    const float DotDistance = 0.17f, PlateRadius = 0.42f, GetsLight = 0.4f;
+    const float DotDistance = 0.17f, PlateRadius = 0.42f, FadeInSeconds = 0.4f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _player = null!;
@@ -102,7 +102,7 @@ public sealed class MapModel : Component
             Prepare(place, isSketch: false);
         TakeNext();
         if (isSeen)
-            ComeOutOfTheDark();
+            FadeIn();
         BuildRoad();
     }
 
@@ -157,7 +157,7 @@ public sealed class MapModel : Component
     }
 
     /// <summary>Fades a new model in from the dark. The interface stays bright.</summary>
-    void ComeOutOfTheDark()
+    void FadeIn()
     {
         var night = new SceneObject("Night");
         night.SetActive(false);
@@ -165,9 +165,9 @@ public sealed class MapModel : Component
         var grade = night.AddComponent<ColorGrade>();
         grade.Veil = Shades.One("night");
         grade.Comes = 0;
-        grade.Goes = GetsLight;
+        grade.Goes = FadeInSeconds;
         night.SetActive(true);
-        Destroy(night, GetsLight);
+        Destroy(night, FadeInSeconds);
     }
 
     protected override void OnDestroyed()
