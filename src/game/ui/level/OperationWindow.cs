@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the goal of an operation.</summary>
+/// <summary>Shows the goal of an operation, which is a fight outside of the campaign.</summary>
 [ScriptType]
 public sealed class OperationWindow : ParameterlessWindow
 {

@@ -256,7 +256,7 @@ public sealed class MapRoadView : Component
 /// <summary>Marks the next level to play. It floats above the level, or below it if it would cover the name of the location.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Canvas units at the top that the location's name takes on a tall screen, or the counters on a wide one, and height of the marker.</summary>
+    /// <summary>Canvas units: space for the location's name on tall screens, space for the counters on wide ones, and height of the marker.</summary>
     const float NameHeight = 300, CountersHeight = 130, OwnHeight = 80;
 
     static readonly Vector3 Above = new(0, 1.43f, 0), Below = new(0, 0, -0.6f);
