@@ -136,6 +136,23 @@ public class OperationTests
     }
 
     [Fact]
+    public void Enemies_jump_from_roof_to_roof_at_the_mast()
+    {
+        const float Roof = 2.95f, Middle = 0.4f;    // the middle between the roofs
+        using var driver = new GameDriver();
+        driver.BeginOperation("HoldTheMast");
+        var heights = new List<float>();
+        driver.Until("somebody between the roofs", 120, () => heights.Count > 10, () =>
+        {
+            Mend();
+            driver.Fight();
+            heights.AddRange(GameDriver.Enemies.Select(static enemy => enemy.Get<ecs.TRS>().pos)
+                .Where(static at => at.Y > Roof - 0.1f && MathF.Abs(at.X - Middle) < 0.4f).Select(static at => at.Y));
+        });
+        Assert.All(heights, static height => Assert.InRange(height, Roof + 0.3f, Roof + 2));
+    }
+
+    [Fact]
     public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
     {
         using var driver = new GameDriver();
