@@ -260,6 +260,23 @@ public class ThingTests
     }
 
     [Fact]
+    public void Enemies_still_come_when_the_first_ones_around_the_Tollman_have_fallen()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("town_6");
+        driver.Until("the truck", 20, static () => GameDriver.Enemies.Count > 1);
+        for (float seconds = 0; seconds < 15; seconds += GameDriver.Frame)
+        {
+            Guards().ForEach(static enemy => GameDriver.Strike(enemy));
+            GameDriver.Heal();
+            driver.Step();
+        }
+        driver.Until("one more enemy", 15, static () => Guards().Count > 0, GameDriver.Heal);
+
+        static List<Entity> Guards() => GameDriver.Enemies.FindAll(static enemy => !enemy.Has<ecs.PilotTag>());
+    }
+
+    [Fact]
     public void Kestrel_can_be_hurt_at_her_hub_while_it_glows_and_ends_in_the_dome()
     {
         using var driver = Play("boss-kestrel-fight", "kestrel_level.Level");
@@ -286,6 +303,22 @@ public class ThingTests
         Assert.Equal(EntityOf("PlayerCover0"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
         driver.Wait(22);
         Assert.Equal(EntityOf("PlayerCover0B"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
+    }
+
+    [Theory]
+    [InlineData("thing-fire", false)]
+    [InlineData("thing-cover", true)]
+    public void The_player_stays_in_his_cover_after_his_victory(string scene, bool breaks)
+    {
+        using var driver = Play(scene);
+        driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        var unit = GameDriver.Unit;
+        var post = unit.Get<ecs.CurrentCover>().Entity;
+        driver.Until("the victory", 30, () => GameDriver.State(unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        if (breaks)
+            post.Get<ecs.Health>().Current = 0;
+        driver.Wait(20);                            // longer than a cover burns
+        Assert.Equal((post, "dead"), (unit.Get<ecs.CurrentCover>().Entity, GameDriver.State(unit)));
     }
 
     [Fact]
