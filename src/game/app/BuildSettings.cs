@@ -1,23 +1,23 @@
 namespace Korvel.Settings;
 
-/// <summary>What a build says about itself.</summary>
+/// <summary>Name, version and switches of this build, and its keys for outside services.</summary>
 public static class BuildSettings
 {
     public const string CLIENT_APP_NAME = "Vosk", APP_IDENTIFIER = "korvel.vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
 
     public const int VERSION_REV_NUMBER = 8029;
 
-    /// <summary>The game's page in a store; none where it is not sold in one.</summary>
+    /// <summary>Address of the store page where players can rate the game. Empty if there is none.</summary>
     public static readonly string STORE_ADDRESS = "";
 
-    /// <summary>Keys and menu of developers do something only when this is set, by VOSK_CHEATS=1 or for the running host.</summary>
+    /// <summary>Whether the keys and the menu for developers work. VOSK_CHEATS=1 turns them on.</summary>
     public static bool CHEATS_ENABLE
     {
         get => Host.Current.Store<Switches>().Cheats;
         set => Host.Current.Store<Switches>().Cheats = value;
     }
 
-    /// <summary>One key serves for all placements of advertising.</summary>
+    /// <summary>Keys for the advertising service. All kinds of advertising use the same one.</summary>
     public static Vosk.Advertising.RequiredData MEDIATION_REQUIRE_DATA
     {
         get
@@ -27,12 +27,12 @@ public static class BuildSettings
         }
     }
 
-    /// <summary>For videos about other games.</summary>
+    /// <summary>Identifies this game to the service that advertises other games.</summary>
     public static string HALYARD_APP_ID => LocalSettings.Services["CrossPromotion.app"];
 
     public static string HALYARD_CLIENT_SECRET => LocalSettings.Services["CrossPromotion.secret"];
 
-    /// <summary>This build has no rewards for coming back.</summary>
+    /// <summary>Whether players get a reward for the time they were away.</summary>
     public static bool OFFLINE_REWARD_ENABLE => false;
 
     public static bool DAILY_REWARD_ENABLE => false;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Short cuts for whoever works on the game: P gives an item, Z and X a star, C fills the chest of the menu and opens it.</summary>
+/// <summary>Keys for developers: P gives an item, Z and X a star, C creates, fills and finally opens the location chest.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;
@@ -27,7 +27,7 @@ public static class DeveloperKeys
         G.Character.Inventory.AddItem(item);
     }
 
-    /// <summary>Gives a star for the quest of a location, not for its levels.</summary>
+    /// <summary>Counts a star for the quest of a location. The levels of the location do not change.</summary>
     static void GiveStar(int location) =>
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 1, WorldNavigator.GetLocationsId()[location]);
 

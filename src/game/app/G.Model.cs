@@ -1,4 +1,4 @@
-// What everybody reaches through G. Before start-up has come to a thing, asking for it fails or gives none.
+// The parts of the running game that everybody reaches through G. Most of them exist only after start-up has created them.
 using Korvel.Config;
 using quill;
 
@@ -25,18 +25,22 @@ public sealed partial class G
         public Routine? NotificationSetup;
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
 
-        /// <summary>The error of the first save in a row that failed.</summary>
+        /// <summary>The first error since the game was last saved successfully.</summary>
         public SaveResult SaveFailure;
         public bool KnowsSaveFailure;
     }
 
     static Members State => Host.Current.Store<Members>();
 
-    /// <summary>The design data.</summary>
+    /// <summary>All records of the design data, such as levels and weapons.</summary>
     public static Configs Configs
     {
-        get => State.Configs ?? throw new InvalidOperationException("The design data are not loaded yet");
-        set => (State.Configs, Localization.Current.NumberOf) = (value, UiText.OfRecord);
+        get => State.Configs ?? throw new InvalidOperationException("The design data is not loaded yet");
+        set
+        {
+            State.Configs = value;
+            Localization.Current.NumberOf = UiText.OfRecord;
+        }
     }
 
     public static VM VM
@@ -45,7 +49,7 @@ public sealed partial class G
         set => State.VM = value;
     }
 
-    /// <summary>None before the game world is made.</summary>
+    /// <summary>Null until start-up has created the game world.</summary>
     public static EcsUniverse? ECS
     {
         get => State.ECS;
@@ -76,37 +80,37 @@ public sealed partial class G
 
     public static MetricsStatistics Metrics => State.Metrics;
 
-    /// <summary>None before a script has begun with them.</summary>
+    /// <summary>Null until a script has set notifications up.</summary>
     public static global::Vosk.NotificationController? Notifications => State.Notifications;
 
-    /// <summary>What scripts and quests remember between runs.</summary>
+    /// <summary>Named values that scripts and windows keep in the saved game.</summary>
     public static PersistentMemory LMemory => Host.Current.Store<PersistentMemory>();
 
     public static Season Season => Host.Current.Store<Season>();
 
     public static TimeRewards TimeRewards => Host.Current.Store<TimeRewards>();
 
-    /// <summary>The star quests of the locations.</summary>
+    /// <summary>The quests for collecting stars, one for each location.</summary>
     public static Quests Quests => Host.Current.Store<Quests>();
 
-    /// <summary>Counts for the stars of the level that is played.</summary>
+    /// <summary>Counts what the player does in the current level, for its stars.</summary>
     public static LevelTaskTracker TaskTracker => Host.Current.Store<LevelTaskTracker>();
 
-    /// <summary>Without one the game counts as connected.</summary>
+    /// <summary>If null, the game counts as online.</summary>
     public static InternetChecker? InternetChecker
     {
         get => State.InternetChecker.OrNull();
         set => State.InternetChecker = value;
     }
 
-    /// <summary>Routines of the model run on this component; without one, time stands still for them.</summary>
+    /// <summary>Runs routines for code that is no component. If null, these routines do not start.</summary>
     public static Component? Runner
     {
         get => State.Runner.OrNull();
         set => State.Runner = value;
     }
 
-    /// <summary>Whether the game still starts: from the first window until the menu can be used.</summary>
+    /// <summary>Whether the game is still starting. False as soon as the player can use the menu.</summary>
     public static bool MainLoaderIsVisible => State.MainLoaderIsVisible;
 
     public static bool IsPause => State.IsPause;

@@ -1,4 +1,4 @@
-// Start-up, step by step. Each wait lets frames go on, so that the bar moves and windows can be used meanwhile.
+// Start-up, step by step. It waits between the steps, so that the progress bar moves and windows react.
 using System.Reflection;
 using Korvel.Config;
 using Korvel.Settings;
@@ -17,14 +17,14 @@ public sealed partial class G
     const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
     const float BlendSeconds = 0.25f;
 
-    /// <summary>Every project of the game that has components; before any of its content is read.</summary>
+    /// <summary>Registers the components of the core and the game, so that content can name them. Must be called before content is loaded.</summary>
     public static void AddComponentTypes()
     {
         ComponentTypes.Add(typeof(Window).Assembly);
         ComponentTypes.Add(Assembly.GetExecutingAssembly());
     }
 
-    /// <summary>Begins what takes long and needs no window on other threads: most of it is done before the window is open.</summary>
+    /// <summary>Starts slow work on other threads, so that most of it is done when the window opens.</summary>
     public static void Prepare()
     {
         State.ScriptTypes = Task.Run(Registration.Register);
@@ -93,11 +93,11 @@ public sealed partial class G
         await FrameTask.Delay(100);
         InitQuality();
         await Load(loader, 0.8f);
-        Season.Begin();                 // remote values may say when: they have had time to come
+        Season.Begin();                 // remote settings decide when a season starts; they have had time to arrive
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // Nothing is counted before the player has answered; who left at the question enters for the first time now.
+        // A player who closed the game at the consent question last time counts as new, because nothing was counted then.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -113,10 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>
-    /// Better no start than a first evening that is gone afterwards. A full disk keeps nobody from a game that is there already: he is told
-    /// in the menu when something cannot be saved.
-    /// </summary>
+    /// <summary>Refuses to start if nothing could be saved. With a full disk an existing game still starts; the menu then tells the player.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -127,7 +124,7 @@ public sealed partial class G
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
-    /// <summary>A game that was closed a moment ago, or killed, may need some seconds to end on a busy computer: there is no window to switch to.</summary>
+    /// <summary>Makes sure that the game runs only once. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
     static async Task<bool> ClaimFolder()
     {
         for (int tries = 20; !Storage.Current.TryClaim(); tries--)
@@ -139,7 +136,7 @@ public sealed partial class G
         return true;
     }
 
-    /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>
+    /// <summary>Applies the remote settings. They can choose another campaign; a campaign that does not exist is ignored.</summary>
     static void TakeRemoteValues()
     {
         new RemoteCloudMessage(OutsideServices.Current.Messages).Init();
@@ -149,14 +146,14 @@ public sealed partial class G
         string campaign = Campaigns + RemoteConfigs.GetValue(RemoteConfigs.LEVELS_TYPE)!.LongValue;
         if (Configs.Find<ConfGameLevels>(campaign) is not { } conf)
         {
-            Log.Error($"There is no campaign \"{campaign}\"; the present one stays");
+            Log.Error($"The remote settings name the campaign \"{campaign}\", which does not exist; the campaign stays the same");
             return;
         }
         WorldNavigator.SetConfig(conf);
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Before anybody draws: no other map has to be made first.</summary>
+    /// <summary>Shows the map of the current location. Called before the first frame, so that no other map is built first.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
@@ -174,7 +171,7 @@ public sealed partial class G
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
 
-    /// <summary>Nobody knows how long that takes: at a first start some seconds. The bar always moves, and is full when they are there.</summary>
+    /// <summary>Waits until everything in the menu can be drawn: some seconds at a first start. Meanwhile the progress bar keeps moving.</summary>
     static async Task LoadPictures(ILoader loader, float progress)
     {
         const float seconds = 5;
@@ -194,7 +191,7 @@ public sealed partial class G
         VM = new VM(types, new ModuleLoader(types, scripts));
     }
 
-    /// <summary>Needs the design data, a character and the campaign's levels.</summary>
+    /// <summary>Loads the saved game or begins a new one. The design data and the character must exist already.</summary>
     public static void LoadGameState()
     {
         var data = State.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);
@@ -205,7 +202,7 @@ public sealed partial class G
         data.TryLoadOrCreateNew();
     }
 
-    /// <summary>All parts of the saved game, in the order in which they load and save. One that is not here is lost when the game ends.</summary>
+    /// <summary>All sections of the saved game, in the order in which they are loaded and saved. What is missing here is not saved.</summary>
     public static IPersistent[] SavedSections =>
     [
         Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
@@ -243,7 +240,11 @@ public sealed partial class G
         ECS.StartupWorld(EnumWorld.GAME, new WorldData { UpdateData = new SystemsData(ecs.Integration.MakeGameSystems) });
     }
 
-    /// <summary>Hidden, the windows also take no touches.</summary>
-    static void ShowCanvas(bool shown) =>
-        (UI.CanvasGroup.Alpha, UI.CanvasGroup.Interactable, UI.CanvasGroup.BlocksPointer) = (shown ? 1 : 0, shown, shown);
+    /// <summary>Shows or hides all windows. Hidden windows do not react to touches.</summary>
+    static void ShowCanvas(bool shown)
+    {
+        UI.CanvasGroup.Alpha = shown ? 1 : 0;
+        UI.CanvasGroup.Interactable = shown;
+        UI.CanvasGroup.BlocksPointer = shown;
+    }
 }

@@ -1,4 +1,4 @@
-// The game as a whole: its start, every frame that it hands on to the entity worlds, and saving when it may be closed.
+// The running game: its start, the work of each frame, and saving when the game may be closed.
 using Korvel.Settings;
 using Korvel.Vosk.Core.SDK;
 using global::Vosk;
@@ -48,15 +48,15 @@ public sealed partial class G : Singleton<G>
             SDK.Reconnect();
     }
 
-    /// <summary>Closed while it still loads, the game has nothing to save.</summary>
+    /// <summary>Does nothing while the game is still loading.</summary>
     static void SaveLoadedGame()
     {
         if (State.GameData != null)
             SaveGameState();
     }
 
-    /// <summary>Whenever the game may be closed, and after each thing that the player has won. It fails as long as no game is loaded.</summary>
-    /// <param name="isQuick">In a fight: see <see cref="GameData.SaveLocal"/>.</param>
+    /// <summary>Saves the game and returns whether that worked. Call it whenever the game may be closed, and after each reward.</summary>
+    /// <param name="isQuick">True in a fight, so that the game does not stutter; see <see cref="GameData.SaveLocal"/>.</param>
     public static bool SaveGameState(bool isQuick = false)
     {
         var outcome = State.GameData?.SaveLocal(isQuick);
@@ -67,16 +67,18 @@ public sealed partial class G : Singleton<G>
         }
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
         if (outcome is { } failure && State.SaveFailure.IsOk)
-            (State.SaveFailure, State.KnowsSaveFailure) = (new(failure), false);
+        {
+            State.SaveFailure = new(failure);
+            State.KnowsSaveFailure = false;
+        }
         return false;
     }
 
-    /// <summary>
-    /// Tells the player, and not in the middle of a fight, why he begins anew, and once that saving fails, until a game was saved again.
-    /// </summary>
+    /// <summary>Tells the player once if his saved game was lost or if saving fails. Waits until he is in the menu or has won a level.</summary>
     static void TellOfFailures()
     {
-        if (MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>() || UI.IsShowed<SimpleConfirmationWindow>())
+        bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();
+        if (MainLoaderIsVisible || !isInMenu || UI.IsShowed<SimpleConfirmationWindow>())
             return;
         if (State.GameData is { HasLostGame: true } data)
         {
@@ -90,7 +92,7 @@ public sealed partial class G : Singleton<G>
         }
     }
 
-    /// <summary>Scripts decide when the player may be asked. From then on it begins anew with remote values that come later.</summary>
+    /// <summary>Sets up notifications. Asks the player for permission first, unless he has answered before. Repeated when remote settings arrive.</summary>
     public static void InitNotifications()
     {
         RemoteConfigs.OnFetchComplete -= InitNotifications;
@@ -99,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>He counts as asked once he has answered; where nobody can be asked, he never does.</summary>
+    /// <summary>If nobody could answer, for example because no service can ask, the player is asked again next time.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

@@ -2,12 +2,12 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel;
 
-/// <summary>One level of how much is drawn. Whoever draws looks at the current one.</summary>
+/// <summary>A level of graphics quality.</summary>
 public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>The row of Quality.Levels in the window (WorldPainter.cs) that is drawn: 0 is the full picture, each further one leaves something out.</summary>
+    /// <summary>Row of Quality.Levels in WorldPainter.cs: 0 is the best quality, higher numbers draw less.</summary>
     [Authored] public int Saving;
 }
 
@@ -52,11 +52,13 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    /// <summary>False, and nothing is saved, when there is no value from afar or no such preset.</summary>
+    /// <summary>Chooses the preset that the remote settings name. Returns false if they name none, or one that does not exist.</summary>
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");
-        if (!G.RemoteConfigs.IsRemoteReady || G.RemoteConfigs.Service is FileRemoteService file && !file.Has(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT))
+        if (!G.RemoteConfigs.IsRemoteReady)
+            return false;
+        if (G.RemoteConfigs.Service is FileRemoteService file && !file.Has(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT))
             return false;
         int wanted = (int)G.RemoteConfigs.GetValue(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT)!.LongValue;
         CurrentPresetIdx = wanted;

@@ -1,4 +1,4 @@
-// What scripts wait for at the beginning and the end of a level.
+// The beginning and the end of a level, for scripts that wait for them.
 namespace ecs;
 
 public struct LevelConfig
@@ -51,7 +51,9 @@ public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
     }
 }
 
-/// <summary>Takes the level's scene away together with its world. The game's script waits for that instead, so no list has it.</summary>
+/// <summary>
+/// Unloads the level's scene when its world is destroyed. Not part of any world, because the script game_main.quill unloads the scene itself.
+/// </summary>
 public sealed class DestroyLevelSystem : EntitySystem
 {
     [Injected] readonly Korvel.Vosk.Levels.ILevelLoader _loader = null!;

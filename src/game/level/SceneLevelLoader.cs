@@ -7,7 +7,7 @@ public interface ILevelLoader
     Task UnloadLevelAsync();
 }
 
-/// <summary>Puts the scene of a level beside the game's own, and takes it away again.</summary>
+/// <summary>Loads the scene of a level beside the game's own scene, and unloads it.</summary>
 public sealed class SceneLevelLoader : ILevelLoader
 {
     readonly List<Scene> _loaded = [];

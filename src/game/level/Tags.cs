@@ -1,88 +1,80 @@
-// Marks without content: that an entity has one is all it says. Of each: who sets it, and who asks.
+// Tags: components without values, which an entity has or has not. Each comment says what the tag means and who uses it.
 namespace ecs;
 
-/// <summary>lamp.quill sets it on who stands below a broken lamp, havrik.quill on Havrik; weapon.quill asks, and scatters his shots.</summary>
+/// <summary>Marks a shooter who stands in the dark: its bullets scatter twice as far (weapon.quill).</summary>
 public struct IsNightTag;
 
-/// <summary>game_main.quill sets it on a level; GetLevel asks.</summary>
+/// <summary>Marks the entity of the current level, so that GetLevel finds it.</summary>
 public struct LevelTag;
 
-/// <summary>game_main.quill sets it on an operation, which is no level to GetLevel; nobody asks.</summary>
+/// <summary>Marks the entity of an operation, which GetLevel does not return. Nothing reads this tag.</summary>
 public struct OperationTag;
 
-/// <summary>Scripts may set it on who follows a pushed stick; InputJoystickSystem asks, where it runs.</summary>
+/// <summary>Marks a unit that a simulated joystick moves, see InputJoystickEvent.</summary>
 public struct InputJoystickTargetTag;
 
-/// <summary>Scripts may set it on who follows the player's stick; JoystickInputSystem asks, where it runs.</summary>
+/// <summary>Marks a unit that the player moves with the joystick.</summary>
 public struct JoystickInputComponent;
 
-/// <summary>Scripts may set it on who walks by his agent; nobody asks.</summary>
 public struct NavAgentMovementComponent;
 
-/// <summary>Scripts set it on whoever wants to fire, for the player when his finger says so; weapon.quill fires.</summary>
+/// <summary>Marks a unit that wants to fire, such as the player while he touches the screen. BlockShotTag can still prevent the shot.</summary>
 public struct IsAimTag;
 
-/// <summary>havrik.quill sets it on the last shot of the game; HasDeadlyProjectile asks.</summary>
+/// <summary>Marks the last bullet of the game, so that HasDeadlyProjectile finds it.</summary>
 public struct DeadlyTag;
 
-/// <summary>CheckRendererVisibleStateOnCamerasSystem sets it on who is in the picture; scripts may ask.</summary>
+/// <summary>Marks an entity that a camera sees. CheckRendererVisibleStateOnCamerasSystem updates it in each frame.</summary>
 public struct IsCameraVisibleTag;
 
-/// <summary>
-/// level.quill sets it on a unit that is ready to begin, and enemy.quill takes it from the fallen whom nobody can get up; both the unit's
-/// script and GetUnits ask. convoy.quill sets it on each crawler that still comes.
-/// </summary>
+/// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when it is too late for a medic.</summary>
 public struct IsActiveTag;
 
-/// <summary>The script of a level sets it when it is won; game_main.quill and WaitLevelResultSystem ask.</summary>
+/// <summary>Marks a level or an operation that the player has won.</summary>
 public struct IsVictoryTag;
 
-/// <summary>Likewise when it is lost.</summary>
 public struct IsDefeatTag;
 
-/// <summary>Scripts may set it on a level that is left out; WaitLevelResultSystem asks.</summary>
+/// <summary>Ends a level without a victory or a defeat.</summary>
 public struct IsSkipTag;
 
-/// <summary>The system that answers a request sets it; the script that waits for the answer asks, and so does the system itself.</summary>
+/// <summary>Marks a request that a system has answered. The script that waits for the answer then continues.</summary>
 public struct DoneTag;
 
-/// <summary>sentry.quill sets it on who knows of nobody yet, until an alarm (watch.quill); reach.quill leaves him alone.</summary>
+/// <summary>Marks a sentry that has not noticed the player yet.</summary>
 public struct LockBrainTag;
 
-/// <summary>SpawnDropItem sets it on a drop on its way to the player; HasActiveDropLoot asks.</summary>
+/// <summary>Marks a dropped item that is still flying to the player.</summary>
 public struct LootTag;
 
-/// <summary>UnitParts sets it on all units but the player; GetCanActivateEntities asks.</summary>
+/// <summary>Marks all units except the player, so that GetCanActivateEntities finds them.</summary>
 public struct CanActivateTag;
 
-/// <summary>UnitParts sets it on units other than the player, scenes on what moves; SyncCollisionAreaWithTRSSystem takes their areas along.</summary>
+/// <summary>Marks an entity whose collision area moves along with it.</summary>
 public struct CollisionAreaSyncPosWithTRSTag;
 
-/// <summary>The template of Kestrel's machine sets it; scripts may ask.</summary>
+/// <summary>Marks Kestrel's helicopter. Nothing reads this tag.</summary>
 public struct HelicopterTag;
 
-/// <summary>vehicle.quill sets it on a boss who has taken his seat; his own script asks.</summary>
+/// <summary>Marks a boss who has taken his seat in a vehicle.</summary>
 public struct PilotTag;
 
-/// <summary>level.quill sets it on the player; whoever treats him differently asks, as damage.quill and unit.quill do.</summary>
+/// <summary>Marks the unit that the player controls.</summary>
 public struct IsPlayerControlTag;
 
-/// <summary>Scripts set it on what outlives its script, as a rocket does; ScriptSystems asks.</summary>
+/// <summary>Keeps an entity, such as a grenade in flight, when the script that runs on it ends.</summary>
 public struct ManualDestroyTag;
 
-/// <summary>Scripts set it on whom nothing can hurt for now, as on the player behind his cover; damage.quill asks.</summary>
+/// <summary>Marks what cannot be damaged at the moment, such as the player in cover.</summary>
 public struct IgnoreDamageTag;
 
-/// <summary>Scripts set it on whoever cannot fire now, though he may want to: he runs, hides or has been hit; weapon.quill asks.</summary>
+/// <summary>Prevents a unit from firing, for example while it runs, even if it has IsAimTag.</summary>
 public struct BlockShotTag;
 
-/// <summary>
-/// Only three scripts set it and ask, others call their functions: cover.quill for a hiding place that somebody has taken, spawners.quill
-/// for a spawner whose man has not arrived, enemy.quill for a fallen man whom somebody is getting up.
-/// </summary>
+/// <summary>Marks a cover that is taken, a spawner that has to wait, or a fallen enemy that a medic is reviving.</summary>
 public struct IsBusyTag;
 
-// Nobody in the game sets or asks these yet. Scripts may, by their names.
+// Nothing in the game uses the tags below. Scripts can, because natives.txt lists them.
 
 public struct IsStartedTag;
 

@@ -1,13 +1,13 @@
-// The entity worlds: one for the game, one for the menu, one for the level. Each runs its systems once a frame, once a physics
-// step and after each frame.
+// The entity worlds of the game, the menu and the level. Each has systems for every frame, for every physics step, and for the end of
+// a frame.
 namespace Korvel.Vosk;
 
-/// <summary>How the systems of a world are made, and what they are given.</summary>
+/// <summary>Creates the systems of a world, and gives them the objects that they share.</summary>
 public sealed class SystemsData(Func<EntityWorld, SystemList> createSystems, params object[] injects)
 {
     public Func<EntityWorld, SystemList> CreateSystems { get; } = createSystems;
 
-    /// <summary>Shared objects, for the systems that have a field for them.</summary>
+    /// <summary>Objects for the fields marked [Injected].</summary>
     public IReadOnlyList<object> Injects { get; } = [.. injects];
 
     public SystemList MakeSystems(EntityWorld world)
@@ -53,7 +53,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Asked for from inside one of its own lists, it comes to pass when that list has run.</summary>
+    /// <summary>Destroys the world. If one of its own systems asks for this, it happens after all of them have run.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -86,7 +86,7 @@ public sealed class EcsWorldWithSystems
 
 public sealed class EcsUniverse
 {
-    /// <summary>In the order in which they run. When one goes that has had its turn, the next one misses its own in this run.</summary>
+    /// <summary>The worlds in the order in which they run. If one is destroyed after its turn, the next one is skipped once.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 
@@ -98,7 +98,7 @@ public sealed class EcsUniverse
         return world.World;
     }
 
-    /// <summary>One that is being destroyed makes room for the next of its kind.</summary>
+    /// <summary>Adds a world. It can replace one of the same type that is being destroyed.</summary>
     public void Add(EnumWorld type, EcsWorldWithSystems world)
     {
         if (IsInDestroying(type))
@@ -115,7 +115,7 @@ public sealed class EcsUniverse
 
     public bool IsInDestroying(EnumWorld type) => _byType.TryGetValue(type, out var world) && world.InDestroying;
 
-    /// <summary>The game's when no world has the entity.</summary>
+    /// <summary>Returns GAME if the entity belongs to no world.</summary>
     public EnumWorld GetWorldTypeFrom(Entity entity)
     {
         foreach (var (type, world) in _byType)
@@ -124,7 +124,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>One that a script of its own destroys is found until the list has run in which that happens.</summary>
+    /// <summary>If a script of this world calls it, the world exists until its systems have run.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);
@@ -165,7 +165,7 @@ public sealed class EcsUniverse
     }
 }
 
-/// <summary>On the object of G: runs what comes after each frame.</summary>
+/// <summary>Runs the systems for the end of a frame. It is on the same object as G.</summary>
 public sealed class EcsLateUpdater : Component
 {
     protected override void OnLateUpdate() => G.ECS?.LateUpdate();

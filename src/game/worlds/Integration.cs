@@ -1,5 +1,5 @@
-// Which systems each world runs, and in which order: the order is the timing that scripts rely on. Others stand ready beside their
-// components; none of the game's scripts needs them.
+// The systems of each world, in the order in which they run. Scripts rely on this order. The game does not need the systems that are
+// missing here.
 namespace ecs;
 
 public static class Integration
@@ -61,14 +61,14 @@ public static class Integration
 
     public static void DisableEntity(Entity entity) => entity.Add<DisabledTag>();
 
-    /// <summary>Destroys an entity with its scene object, which goes back to its pool if it came from one. A script that runs on it ends.</summary>
+    /// <summary>Destroys an entity, its running script and its scene object. An object from a pool returns there.</summary>
     public static void DestroyEntity(Entity entity)
     {
         if (!entity.IsAlive)
             return;
         if (entity.Has<RunScript>())
             Log.Error("You cant destroy entity with RunScript component from Quill");
-        if (entity.Has<TRS>() && entity.Get<TRS>().tfm is { } transform && transform.IsAlive())
+        if (entity.TryGet(out TRS placed) && placed.tfm is { } transform && transform.IsAlive())
         {
             if (transform.GetComponent<TemplateReference>() != null)
                 Assets.Release(transform.Object);
@@ -79,13 +79,13 @@ public static class Integration
     }
 }
 
-/// <summary>What all systems of a menu's world can have.</summary>
+/// <summary>For fields marked [Injected] in the systems of the menu.</summary>
 public sealed class MenuSharedData
 {
     public Korvel.Config.Configs? Configs { get; init; }
 }
 
-/// <summary>What all systems of a level's world can have.</summary>
+/// <summary>For fields marked [Injected] in the systems of a level.</summary>
 public sealed class LevelSharedData
 {
     public uint LocationId { get; init; }
@@ -93,10 +93,10 @@ public sealed class LevelSharedData
     public Korvel.Config.Configs? Configs { get; init; }
 }
 
-/// <summary>Marks an entity that is out of the game, but still there.</summary>
+/// <summary>Marks an entity that most systems leave out, although it still exists.</summary>
 public struct DisabledTag;
 
-/// <summary>Goes at its place in the next run of the level's systems.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys in its next run.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

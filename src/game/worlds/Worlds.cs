@@ -1,7 +1,6 @@
-// The entity worlds and what lives in them, as everybody asks for them.
 namespace Korvel.Vosk;
 
-/// <summary>The entity worlds by name; asking for one that is not there fails.</summary>
+/// <summary>The entity worlds by type. Throws if a world does not exist.</summary>
 static class Worlds
 {
     public static EntityWorld Level => Get(EnumWorld.LEVEL);
@@ -11,7 +10,6 @@ static class Worlds
 
 public static class EcsExtensions
 {
-    /// <summary>All entities that the query finds now.</summary>
     public static List<Entity> ToList(this FilterQuery query, EntityWorld world)
     {
         var found = new List<Entity>();
@@ -20,7 +18,7 @@ public static class EcsExtensions
         return found;
     }
 
-    /// <summary>The entity that stands for a scene object, or none.</summary>
+    /// <summary>Returns the entity of a scene object, or no entity.</summary>
     public static Entity GetEntityWith(this Transform? transform, EnumWorld type)
     {
         if (transform.IsAlive())

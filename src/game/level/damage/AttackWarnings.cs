@@ -1,5 +1,4 @@
-// The ground where an attack will land, by its shape. What players see of it is the WarningIndicator.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Areas on the ground that an attack will hit, by their shape. Only scripts use them.
 namespace ecs;
 
 public struct AttackConeIndicatorComponent

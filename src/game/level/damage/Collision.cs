@@ -1,4 +1,4 @@
-// Tests of simple shapes against each other. Angles are degrees; what is flat lies on the ground, with x to the right and z ahead.
+// Tests whether simple shapes touch. Angles are in degrees. 2D points lie on the ground: x is to the right, y is ahead.
 namespace ecs;
 
 public static class Collision
@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>The second one touches the first and its middle lies within the angle, half of it to each side.</summary>
+    /// <summary>Whether the second sphere touches the first one, and its center lies in the sector that opens around forward.</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 
@@ -21,7 +21,7 @@ public static class Collision
         Vector2 rect_origin, float rect_width, float rect_length, float rect_angle, Vector2 circle_origin, float circle_r) =>
         SimpleOBBvsCircle(OnGround(rect_origin), rect_width, rect_length, rect_angle, circle_origin, circle_r);
 
-    /// <summary>A box that reaches ahead from the middle of its near side, turned about that point.</summary>
+    /// <summary>Whether a circle touches a rectangle. The pivot is the middle of the rectangle's near side; the rectangle is turned around it.</summary>
     public static bool SimpleOBBvsCircle(Vector3 pivot, float width, float length, float angle, Vector2 target_pos, float radius)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.DegreesToRadians);
@@ -35,7 +35,7 @@ public static class Collision
 
     public static bool AABBContainsPoint(Vector3 min, Vector3 max, Vector3 p) => AABBClosestPoint(min, max, p) == p;
 
-    /// <summary>Whether the first box holds the second wholly: no side may touch.</summary>
+    /// <summary>Whether the second box lies completely inside the first one, without touching a side.</summary>
     public static bool AABBContainsAABB(Vector3 min1, Vector3 max1, Vector3 min2, Vector3 max2) =>
         min1.X < min2.X && min1.Y < min2.Y && min1.Z < min2.Z && max2.X < max1.X && max2.Y < max1.Y && max2.Z < max1.Z;
 
@@ -50,7 +50,7 @@ public static class Collision
 
     public static bool TestSphereIntersectsHalfspace(Vector3 c, float r, Plane plane) => Plane.DotCoordinate(plane, c) <= r;
 
-    /// <param name="t">Which part of the way the point is.</param>
+    /// <param name="t">Position on the line: 0 is a, 1 is b. The segment meets the plane only if it is between them.</param>
     public static bool IntersectSegmentPlane(Vector3 a, Vector3 b, Plane plane, out float t, out Vector3 q)
     {
         t = -Plane.DotCoordinate(plane, a) / Vector3.Dot(plane.Normal, b - a);
@@ -59,20 +59,23 @@ public static class Collision
         return meets;
     }
 
-    /// <param name="ray_heading">Of length 1.</param>
+    /// <param name="ray_heading">Must have the length 1.</param>
     public static bool RaycastCircle(Vector2 ray_origin, Vector2 ray_heading, Vector2 circle_origin, float radius, out Vector2 point)
     {
         point = default;
-        var way = ray_origin - circle_origin;
-        float along = Vector2.Dot(way, ray_heading), outside = way.LengthSquared() - radius * radius, root = along * along - outside;
-        if (outside > 0 && along > 0 || root < 0)
+        var offset = ray_origin - circle_origin;
+        float along = Vector2.Dot(offset, ray_heading);
+        float outside = offset.LengthSquared() - radius * radius;
+        float root = along * along - outside;
+        bool leadsAway = outside > 0 && along > 0;
+        if (leadsAway || root < 0)
             return false;
         point = ray_origin + ray_heading * MathF.Max(0, -along - MathF.Sqrt(root));
         return true;
     }
 
-    /// <summary>Whether the whole line through a ray meets the box, also behind the origin, and where it comes in.</summary>
-    /// <param name="dims">How many axes count, from x on.</param>
+    /// <summary>Whether a line meets the box, and the point where it enters. The line also extends backwards, so this point may lie behind p.</summary>
+    /// <param name="dims">Number of axes to test: with 2, z is ignored.</param>
     public static bool IntersectRayAABB(Vector3 p, Vector3 d, Vector3 min, Vector3 max, out float tmin, out Vector3 q, int dims = 3)
     {
         (tmin, q) = (float.NegativeInfinity, default);
@@ -86,7 +89,8 @@ public static class Collision
                 continue;
             }
             float one = (min[axis] - p[axis]) / d[axis], other = (max[axis] - p[axis]) / d[axis];
-            (tmin, tmax) = (MathF.Max(tmin, MathF.Min(one, other)), MathF.Min(tmax, MathF.Max(one, other)));
+            tmin = MathF.Max(tmin, MathF.Min(one, other));
+            tmax = MathF.Min(tmax, MathF.Max(one, other));
             if (tmin > tmax)
                 return false;
         }
@@ -100,13 +104,13 @@ public static class Collision
     public static Vector3 Rotate2DPoint(Vector2 point, Vector2 pivot, float angleDegree)
     {
         var (sin, cos) = MathF.SinCos(angleDegree * Maths.DegreesToRadians);
-        var way = point - pivot;
-        return new(pivot.X + way.X * cos - way.Y * sin, pivot.Y + way.X * sin + way.Y * cos, 0);
+        var offset = point - pivot;
+        return new(pivot.X + offset.X * cos - offset.Y * sin, pivot.Y + offset.X * sin + offset.Y * cos, 0);
     }
 
     public static void Swap(ref float x, ref float y) => (x, y) = (y, x);
 
-    /// <summary>Returns the colliders that a ball touches, at most 256.</summary>
+    /// <summary>Returns at most 256 colliders.</summary>
     public static List<Collider> OverlapSphereAll(Vector3 position, float radius, int layerMask, bool triggers = false)
     {
         var found = Physics.OverlapSphere(position, radius, layerMask, triggers);

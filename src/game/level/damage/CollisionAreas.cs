@@ -1,5 +1,5 @@
-// Areas on the ground and who is inside them.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Areas on the ground, and the units that stand in them.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 [AuthoredRecord]
@@ -25,10 +25,10 @@ public struct CollisionFilter
 
     public EnumParty party;
 
-    /// <summary>Who stands in the area now.</summary>
+    /// <summary>The units that are in the area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>The present contacts without the forgotten ones.</summary>
+    /// <summary>Returns the units in the area, without those that were passed to ForgetContact.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];
@@ -50,7 +50,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds out who stands in which area: those of the area's own side, and who is on none.</summary>
+/// <summary>Finds the units in each area. Enemies of the area's party are left out.</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;
@@ -75,11 +75,15 @@ public sealed class CollisionSystem : EntitySystem
         var found = Clear(ref filter);
         foreach (var target in _targets)
         {
-            var body = target.Get<CollisionCircle>();
-            var (middle, position) = (area.pos.WithY(0), body.pos.WithY(0));
-            if (!target.Get<Party>().IsEnemy(filter.party) && (area.sector <= 0 ? Collision.TestSpheres(middle, area.radius, position, body.radius)
-                : Collision.TestSector(middle, area.radius, position, body.radius, area.fwd.WithY(0), area.sector)))
+            if (!target.Get<Party>().IsEnemy(filter.party) && IsInside(target.Get<CollisionCircle>(), area))
                 found.Add(target);
+        }
+
+        static bool IsInside(in CollisionCircle body, in CollisionCircle area)
+        {
+            var (center, position) = (area.pos.WithY(0), body.pos.WithY(0));
+            return area.sector <= 0 ? Collision.TestSpheres(center, area.radius, position, body.radius)
+                : Collision.TestSector(center, area.radius, position, body.radius, area.fwd.WithY(0), area.sector);
         }
     }
 
@@ -104,7 +108,7 @@ public sealed class CollisionSystem : EntitySystem
     }
 }
 
-/// <summary>Areas with the tag go along with their object; they keep the direction in which they look.</summary>
+/// <summary>Moves areas that have the tag along with their objects. Their direction stays the same.</summary>
 public sealed class SyncCollisionAreaWithTRSSystem : EntitySystem
 {
     Filter _rectangles = null!, _circles = null!;

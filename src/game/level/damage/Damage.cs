@@ -1,6 +1,6 @@
-// Every hit is an event that lives for one run of the level's systems: it lowers the health of whom it meets, shows its number
-// and answers the scripts that wait for it, in this order. Scripts ask for it with a request, once they know how hard it is.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Damage: a script decides how hard a hit is and creates a DamageEvent. In the same frame, systems reduce the health, show the number,
+// and wake scripts that wait for a hit.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 [Referable]
@@ -25,21 +25,24 @@ public sealed class DamageSystem : EntitySystem
             if (!receiver.IsAlive)
                 continue;
             if (!receiver.Get<Health>().IsImmortal)
-            {
-                receiver.Get<LastDamageData>().Data = data;
-                ref var health = ref receiver.Get<Health>();
-                float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-                // Here, and not where a hit is asked for: a shotgun's shot is many hits in one frame.
-                if (receiver.Has<ImmortalHealthActivator>())
-                    left = MathF.Max(left, MathF.Min(health.Current, receiver.Get<ImmortalHealthActivator>().HealthForActivate));
-                health.Current = left;
-            }
+                Reduce(receiver, data);
             hit.Add<NeedDestroy>();
         }
     }
+
+    static void Reduce(Entity receiver, in DamageData data)
+    {
+        receiver.Get<LastDamageData>().Data = data;
+        ref var health = ref receiver.Get<Health>();
+        float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
+        // Limited here and not in the script that calculates the damage, because a shotgun hits several times in one frame.
+        if (receiver.TryGet(out ImmortalHealthActivator limit))
+            left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
+        health.Current = left;
+    }
 }
 
-/// <summary>For systems that do something at each hit.</summary>
+/// <summary>Base of systems that react to every hit.</summary>
 public abstract class BaseDamageEventSystem : EntitySystem
 {
     Filter _hits = null!;
@@ -52,11 +55,11 @@ public abstract class BaseDamageEventSystem : EntitySystem
             Run(hit.Get<DamageEvent>(), hit.Get<DamageEvent>().receiver);
     }
 
-    /// <summary>The target may be gone.</summary>
+    /// <summary>The target may already be destroyed.</summary>
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Holds its place in the list, and changes nothing: what is seen of a hit is up to the script of whom it meets.</summary>
+/// <summary>Does nothing: the script of a unit shows how it is hit.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }
@@ -92,7 +95,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Keeps the side on which the origin stands now, whatever becomes of it.</summary>
+    /// <summary>Stores on the entity dest who has created it. The party is that of this moment, even if it changes later.</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
@@ -100,7 +103,7 @@ public struct Inflictor
     public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
-/// <summary>Can be hurt through its colliders.</summary>
+/// <summary>Marks what can be damaged through its colliders.</summary>
 public struct DamageableTag;
 
 public struct DamageableColliders
@@ -108,7 +111,7 @@ public struct DamageableColliders
     public Korvel.HList<Collider> Colliders;
 }
 
-/// <summary>A script waits until this unit is hit; the last hit of the frame is the answer.</summary>
+/// <summary>Lets a script wait until the unit "waiter" is hit. If several hits arrive in one frame, the last one counts.</summary>
 public struct DamageWaitRequest
 {
     public Entity waiter;
@@ -139,7 +142,9 @@ public sealed class DamageWaitSystem : EntitySystem
                 ref var damage = ref hit.Get<DamageEvent>();
                 if (!damage.receiver.SameAs(request.waiter))
                     continue;
-                (request.result_inflictor, request.Data, isHit) = (damage.inflictor, damage.data, true);
+                request.result_inflictor = damage.inflictor;
+                request.Data = damage.data;
+                isHit = true;
             }
             if (isHit)
                 wait.Add<DoneTag>();

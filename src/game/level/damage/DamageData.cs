@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>One hit.</summary>
 [ScriptType]
 public struct DamageData
 {
@@ -9,6 +8,6 @@ public struct DamageData
     public Collider? Collider;
     public Vector3 Point, Force;
 
-    /// <summary>The body does not react to it.</summary>
+    /// <summary>True if a death by this hit makes the body go limp, instead of choosing a death for the part that was hit.</summary>
     public bool NoAnim;
 }

@@ -1,25 +1,24 @@
-// Short texts that rise from a point of the level: what a hit has cost, and what was special about it.
 namespace ecs;
 
-/// <summary>A short text that rises from a point of the level, for one frame.</summary>
+/// <summary>Shows a short text that rises from a point in the level, such as the damage of a hit.</summary>
 public struct FloatTextEvent
 {
     public Vector3 worldPos;
 
-    /// <summary>How far above that point it starts.</summary>
+    /// <summary>Metres above that point at which the text starts.</summary>
     public float offset;
     public string text;
     public float fontSize;
     public Color color;
     public bool worldSpace;
 
-    /// <summary>Where the text flies to; zero is nowhere.</summary>
+    /// <summary>Point in the level to which the text flies. If zero, it only rises.</summary>
     public Vector3 target;
     public bool isCritical;
     public float duration;
 }
 
-/// <summary>The number of each hit on somebody else than the player, and a word for a deadly one on the head.</summary>
+/// <summary>Shows the damage of each hit, except on the player, and a word for a deadly head shot.</summary>
 public sealed class SendDamageFloatTextEventsSystem : EntitySystem
 {
     static readonly Color Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
@@ -37,7 +36,7 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
             var (receiver, data) = (hit.Get<DamageEvent>().receiver, hit.Get<DamageEvent>().data);
             if (!receiver.Has<Unit>() || receiver.Has<IsPlayerControlTag>() || data.Amount == 0)
                 continue;
-            var bar = receiver.Has<HealthView>() ? receiver.Get<HealthView>().GetHPBar().OrNull() : null;
+            var bar = receiver.TryGet(out HealthView view) ? view.GetHPBar().OrNull() : null;
             var text = new FloatTextEvent
             {
                 fontSize = 55, color = data.IsCritical ? Critical : Ordinary, text = $"{(int)MathF.Round(data.Amount)}",
@@ -45,8 +44,9 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
                 target = bar?.Transform.Position ?? default,
             };
             hit.Set(text);
-            if (receiver.Get<Health>().IsAlive || data.Collider is not { } collider || receiver.Get<UnitView>().Model?.IsColliderHead(collider) != true
-                || !_shotInTheHead.Add(receiver))   // a shotgun hits him many times at once, but he falls once
+            if (!IsDeadlyHeadShot(receiver, data.Collider))
+                continue;
+            if (!_shotInTheHead.Add(receiver))      // a shotgun hits several times, but the word appears once
                 continue;
             World.NewEntity().Set(new FloatTextEvent
             {
@@ -54,6 +54,13 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
                 worldPos = text.worldPos + 1.8f * Vector3.UnitY, target = text.target + 1.8f * Vector3.UnitY, duration = 1.5f,
             });
         }
+    }
+
+    static bool IsDeadlyHeadShot(Entity receiver, Collider? collider)
+    {
+        if (receiver.Get<Health>().IsAlive || collider is null)
+            return false;
+        return receiver.Get<UnitView>().Model?.IsColliderHead(collider) == true;
     }
 }
 

@@ -1,7 +1,7 @@
-// Whom to attack, and from where. Positions are taken on the ground plane.
+// Finds the nearest enemy, and the position from which to attack it.
 namespace ecs;
 
-/// <summary>How far a unit's body and its attacks reach, and whom it attacks.</summary>
+/// <summary>Radius of a unit's body and reach of its attacks, in metres, and the unit that it attacks.</summary>
 public struct Combatant
 {
     public float radius, attack_radius;
@@ -20,20 +20,19 @@ public static class CombatUtils
     public static bool IsInAttackRadius(Entity inflictor, Entity target) =>
         inflictor.IsAlive && IsInAttackRadius(inflictor, inflictor.Get<Combatant>().attack_radius, target);
 
-    /// <summary>The circles of the attack and of the target's body touch, whatever the heights.</summary>
+    /// <summary>Whether the attack reaches the target's body. Height does not matter.</summary>
     public static bool IsInAttackRadius(Entity inflictor, float attackRadius, Entity target) =>
         inflictor.IsAlive && target.IsAlive
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
 }
 
-/// <summary>Which enemy of the party is nearest to the one who asks?</summary>
+/// <summary>Asks which enemy of a party is nearest to the inflictor.</summary>
 public struct FindTargetRequest
 {
     public Entity inflictor, found_target;
     public EnumParty party;
 }
 
-/// <summary>Answers requests for a target with the nearest enemy.</summary>
 public sealed class CombatFindTargetsSystem : EntitySystem
 {
     Filter _requests = null!, _combatants = null!;
@@ -58,14 +57,18 @@ public sealed class CombatFindTargetsSystem : EntitySystem
     {
         var (nearest, least) = (default(Entity), float.MaxValue);
         foreach (var combatant in _combatants)
-            if (combatant.Get<Party>().IsEnemy(party)
-                && Vector3.DistanceSquared(combatant.Get<TRS>().pos, position) is var distance && distance < least)
+        {
+            if (!combatant.Get<Party>().IsEnemy(party))
+                continue;
+            float distance = Vector3.DistanceSquared(combatant.Get<TRS>().pos, position);
+            if (distance < least)
                 (nearest, least) = (combatant, distance);
+        }
         return nearest;
     }
 }
 
-/// <summary>Where should the one who asks stand to attack the target? On the ground plane; none until it is found.</summary>
+/// <summary>Asks where the inflictor should stand to attack the target. The position is null until it is found.</summary>
 public struct FindAttackPosRequest
 {
     public Entity inflictor, target;
@@ -76,7 +79,7 @@ public struct FindAttackPosRequest
     public readonly Vector3 attack_pos => attack_pos2d is { } found ? new(found.X, 0, found.Y) : default;
 }
 
-/// <summary>Everybody attacks from the side from which they come, at the edge of their reach.</summary>
+/// <summary>Lets an attacker stay where it is if it reaches its target. Otherwise it comes as near as necessary.</summary>
 public sealed class CombatTargetPositionsSystem : EntitySystem
 {
     Filter _requests = null!;
@@ -93,9 +96,9 @@ public sealed class CombatTargetPositionsSystem : EntitySystem
                 ref var attacker = ref request.inflictor.Get<Combatant>();
                 attacker.Target = request.target;
                 var center = request.target.Get<TRS>().pos2d;
-                var way = request.inflictor.Get<TRS>().pos2d - center;
+                var offset = request.inflictor.Get<TRS>().pos2d - center;
                 float reach = attacker.attack_radius + request.target.Get<Combatant>().radius;
-                request.attack_pos2d = way.Length() <= reach ? center + way : center + way / way.Length() * reach;
+                request.attack_pos2d = offset.Length() <= reach ? center + offset : center + offset / offset.Length() * reach;
             }
             entity.Add<DoneTag>();
         }

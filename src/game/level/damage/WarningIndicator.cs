@@ -1,21 +1,21 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows where an attack will come, and then the attack.</summary>
+/// <summary>Warns of an attack at the place where it will hit, and then shows the attack.</summary>
 public sealed class WarningIndicator : Component
 {
-    /// <summary>How long it can be seen after the warning.</summary>
+    /// <summary>Seconds for which the effect stays visible after the warning.</summary>
     const float Afterwards = 3;
 
     [Authored] ParticleSystem[] _warningPrepare = [], _warningAction = [];
     [Authored] ParticleSystem _mainParticle = null!;
 
-    /// <summary>Grows or shrinks until the warning is over.</summary>
+    /// <summary>Changes its size during the warning, so that the player sees how much time is left.</summary>
     [Authored] Transform? _clock;
     [Authored] float _clockBegins = 0.05f, _clockEnds = 1.15f;
 
     float _warnTime, _passed;
 
-    /// <summary>Whether the warning is not yet over. What it warns of comes then, and its shapes are gone.</summary>
+    /// <summary>Whether the attack is still to come.</summary>
     public bool IsWarning => _passed < _warnTime;
 
     public bool IsPlaying => _mainParticle.IsPlaying;

@@ -1,64 +1,80 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The arrows of a warning, which say what to do. The view turns with the aim, and the player's weapon and his buttons go with it: so the
-/// arrows stand before all that, as large as they would be at their place in the level, and aside of the buttons and a rifle's sight.
+/// The arrows of a warning sign. They are drawn close to the camera, at their usual size, so that neither the player nor his buttons hide them.
 /// </summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>Of the way from the eye to their place: before the player's back and his weapon.</summary>
+    /// <summary>How close to the camera they are drawn, as a part of their real distance. The player and his weapon are further away.</summary>
     const float Near = 0.45f;
 
-    /// <summary>Between them and a button or the edge of the screen.</summary>
+    /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>
     const float Gap = 14;
 
-    /// <summary>What the plates of health and weapons leave of it, from the edge below: their upper parts are empty.</summary>
+    /// <summary>Height that the player's health and weapons take at the bottom of the screen, in canvas units.</summary>
     const float Plates = 190;
 
-    Vector3 _place, _size;
+    Vector3 _position, _size;
     Renderer _arrows = null!;
     Box _box;
 
     protected override void OnCreated()
     {
-        (_place, _size, _arrows) = (Transform.LocalPosition, Transform.LocalScale, GetComponent<Renderer>()!);
-        _box = _arrows.ShapeBox!.Value;         // reads and builds the whole shape, so only once
+        _position = Transform.LocalPosition;
+        _size = Transform.LocalScale;
+        _arrows = GetComponent<Renderer>()!;
+        _box = _arrows.ShapeBox!.Value;         // slow, because it builds the whole shape
     }
 
     protected override void OnLateUpdate()
     {
-        (Transform.LocalPosition, Transform.LocalScale) = (_place, _size);
-        if (!_arrows.Enabled || CameraManager.Main is not { } camera || camera.WorldToViewport(Transform.Position).Z is not (> 0 and var away))
+        Transform.LocalPosition = _position;
+        Transform.LocalScale = _size;
+        if (!_arrows.Enabled || CameraManager.Main is not { } camera)
             return;
-        var area = Area(_box, camera);
-        var way = new Vector2(MathF.Min(0, UI.Canvas.Size.X / 2 - Gap - area.Right) + MathF.Max(0, -UI.Canvas.Size.X / 2 + Gap - area.X), 0);
-        if (UI.GetWindow<PointAimWindow>() is { } aim)
-            way += aim.FindWayBesideSight(Moved(area, way), aside => HasRoom(Moved(area, way + aside)));
-        if (UI.GetWindow<BoostersWindow>() is { } buttons)
-            way += buttons.FindWayBeside(Moved(area, way));
-        var seen = UI.Canvas.WorldToCanvasPosition(Transform.Position, camera);
-        Transform.Position = UI.Canvas.CanvasToWorldPosition(seen + new Vector3(way, 0), away * Near, camera);
+        float distance = camera.WorldToViewport(Transform.Position).Z;
+        if (distance <= 0)
+            return;
+        var shift = FindShift(AreaOnCanvas(camera));
+        var onCanvas = UI.Canvas.WorldToCanvasPosition(Transform.Position, camera) + new Vector3(shift, 0);
+        Transform.Position = UI.Canvas.CanvasToWorldPosition(onCanvas, distance * Near, camera);
         Transform.LocalScale = _size * Near;
     }
 
-    static Rect Moved(Rect area, Vector2 way) => area with { X = area.X + way.X, Y = area.Y + way.Y };
+    /// <summary>Returns how far the arrows have to move to be on the screen, beside the scope and the buttons.</summary>
+    static Vector2 FindShift(Rect area)
+    {
+        float right = UI.Canvas.Size.X / 2 - Gap;
+        var shift = new Vector2(MathF.Min(0, right - area.Right) + MathF.Max(0, -right - area.X), 0);
+        if (UI.GetWindow<PointAimWindow>() is { } aim)
+            shift += aim.FindWayBesideSight(Moved(area, shift), aside => HasRoom(Moved(area, shift + aside)));
+        if (UI.GetWindow<BoostersWindow>() is { } buttons)
+            shift += buttons.FindWayBeside(Moved(area, shift));
+        return shift;
+    }
+
+    static Rect Moved(Rect area, Vector2 shift) => area with { X = area.X + shift.X, Y = area.Y + shift.Y };
 
     static bool HasRoom(Rect area)
     {
         var half = UI.Canvas.Size / 2;
-        return area.X >= -half.X && area.Right <= half.X && area.Y >= Plates - half.Y && area.Top <= half.Y
-            && UI.GetWindow<BoostersWindow>()?.FindWayBeside(area) is null or { X: 0, Y: 0 };
+        bool isOnScreen = area.X >= -half.X && area.Right <= half.X && area.Top <= half.Y;
+        if (!isOnScreen || area.Y < Plates - half.Y)
+            return false;
+        return UI.GetWindow<BoostersWindow>()?.FindWayBeside(area) is null or { X: 0, Y: 0 };
     }
 
-    /// <summary>On the canvas.</summary>
-    Rect Area(Box box, Camera camera)
+    /// <summary>Returns the space that the arrows take on the canvas, with a gap around them.</summary>
+    Rect AreaOnCanvas(Camera camera)
     {
         var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
         for (int corner = 0; corner < 8; corner++)
         {
-            var point = new Vector3((corner & 1) == 0 ? box.Min.X : box.Max.X, (corner & 2) == 0 ? box.Min.Y : box.Max.Y, (corner & 4) == 0 ? box.Min.Z : box.Max.Z);
-            var seen = UI.Canvas.WorldToCanvasPosition(Transform.ToWorldPoint(point), camera);
-            (low, high) = (Vector2.Min(low, new(seen.X, seen.Y)), Vector2.Max(high, new(seen.X, seen.Y)));
+            var point = new Vector3(
+                (corner & 1) == 0 ? _box.Min.X : _box.Max.X, (corner & 2) == 0 ? _box.Min.Y : _box.Max.Y, (corner & 4) == 0 ? _box.Min.Z : _box.Max.Z);
+            var onCanvas = UI.Canvas.WorldToCanvasPosition(Transform.ToWorldPoint(point), camera);
+            low = Vector2.Min(low, new(onCanvas.X, onCanvas.Y));
+            high = Vector2.Max(high, new(onCanvas.X, onCanvas.Y));
         }
         return new(low.X - Gap, low.Y - Gap, high.X - low.X + 2 * Gap, high.Y - low.Y + 2 * Gap);
     }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>For developers, to try paths out: after the key A, the rider on its object takes another path at the next junction.</summary>
+/// <summary>Lets developers test paths: after they press A, the object changes to another path at the next junction.</summary>
 public sealed class CubeMover : Component
 {
     SplineFollower _follower = null!;

@@ -10,18 +10,18 @@ public static class MathUtils
         return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
     }
 
-    /// <summary>The direction of the curve; its length is its speed.</summary>
+    /// <summary>Returns the direction of the curve at t. Its length is the speed.</summary>
     public static Vector3 CalculateBezierPointDerivative(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
     {
         float u = 1 - t;
         return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
     }
 
-    /// <summary>Degrees from one direction to another as they look along an axis; without an axis, between the two.</summary>
+    /// <summary>Returns the angle from one direction to another, as seen along an axis, in degrees.</summary>
     public static float AngleAroundAxis(Vector3 dirA, Vector3 dirB, Vector3 axis) =>
         Maths.SignedAngle(Maths.ProjectOnPlane(dirA, axis), Maths.ProjectOnPlane(dirB, axis), axis);
 
-    /// <summary>The square of the distance on the ground.</summary>
+    /// <summary>Returns the squared distance on the ground, without height.</summary>
     public static float XZSqrMagnitude(Vector3 a, Vector3 b) => (b.X - a.X) * (b.X - a.X) + (b.Z - a.Z) * (b.Z - a.Z);
 
     public static bool IsInsideEllipse(Vector2 center, float xRadius, float yRadius, Vector2 point)
@@ -32,7 +32,7 @@ public static class MathUtils
         return (double)(away.X * away.X / (xRadius * xRadius)) + away.Y * away.Y / (yRadius * yRadius) <= 1;
     }
 
-    /// <summary>Returns the number of the plane that a ray meets first, and how far away; −1 and no end where it meets none.</summary>
+    /// <summary>Returns the index of the plane that a ray meets first, and its distance. Returns −1 if there is none.</summary>
     public static int HitPlanes(Plane[] planes, Ray ray, out float ray_dist)
     {
         (int first, ray_dist) = (-1, float.PositiveInfinity);
@@ -47,7 +47,7 @@ public static class MathUtils
 
     public static Box MakeBounds(Vector3 p1, Vector3 p2) => new(Vector3.Min(p1, p2), Vector3.Max(p1, p2));
 
-    /// <summary>Puts a skeleton into the pose of another one, child by child of the same name.</summary>
+    /// <summary>Copies the pose of a skeleton to another one. Bones are matched by name.</summary>
     public static void CopyBoneTransformsR(Transform src, Transform dst)
     {
         (dst.LocalPosition, dst.LocalRotation) = (src.LocalPosition, src.LocalRotation);
@@ -56,14 +56,14 @@ public static class MathUtils
                 CopyBoneTransformsR(child, same);
     }
 
-    /// <summary>The same by the order of the children, and the skeleton stands where the other one does.</summary>
+    /// <summary>Copies the pose and the position of a skeleton to another one. Bones are matched by their order.</summary>
     public static void CopyBoneTransforms(Transform src, Transform dst)
     {
         CopyBoneTransformsByIndexR(src, dst);
         (dst.Position, dst.Rotation) = (src.Position, src.Rotation);
     }
 
-    /// <summary>Returns for each bone of one body that of the same name of another one.</summary>
+    /// <summary>Returns the master's bones in the order of the slave's bones, matched by name.</summary>
     public static Transform[] GetCompatibleBones(Transform[] master, Transform[] slave) => Array.ConvertAll(slave, bone =>
     {
         var same = Array.Find(master, other => other.Name == bone.Name);
@@ -71,7 +71,7 @@ public static class MathUtils
         return same;
     });
 
-    /// <summary>Whether a skeleton has every bone of another one, child by child of the same name.</summary>
+    /// <summary>Whether dst has every bone of src, matched by name.</summary>
     public static bool CheckBones(Transform src, Transform dst) =>
         src.All(child => dst.Find(child.Name) is { } same && CheckBones(child, same));
 

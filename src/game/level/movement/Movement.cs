@@ -1,5 +1,5 @@
-// Where things go and where they look, a step in each frame.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Moves and turns objects a little in each frame.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct MovementInputComponent
@@ -9,7 +9,7 @@ public struct MovementInputComponent
 
 public struct UnitAimComponent
 {
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     public float aimSpeed;
 }
 
@@ -26,7 +26,7 @@ public struct MovementLinear
     public float speed;
 }
 
-/// <summary>Straight on, at the same speed, for as long as the component is there.</summary>
+/// <summary>Moves objects straight on until the component is removed.</summary>
 public sealed class MovementLinearSystem : EntitySystem
 {
     Filter _moving = null!;
@@ -44,7 +44,7 @@ public sealed class MovementLinearSystem : EntitySystem
     }
 }
 
-/// <summary>Straight to a point, in a given time.</summary>
+/// <summary>Moves an object straight to a point in ttl seconds.</summary>
 public struct MovementLinearDestination
 {
     public Vector3 startPos;
@@ -52,11 +52,16 @@ public struct MovementLinearDestination
     public float ttl;
     public double spawnTime;
 
-    public void Init(Vector3 startPos, Vector3 endPos, float ttl) =>
-        (this.startPos, this.endPos, this.ttl, spawnTime) = (startPos, endPos, ttl, Clock.Time);
+    public void Init(Vector3 startPos, Vector3 endPos, float ttl)
+    {
+        this.startPos = startPos;
+        this.endPos = endPos;
+        this.ttl = ttl;
+        spawnTime = Clock.Time;
+    }
 }
 
-/// <summary>Each of the motions below takes its component off once it has arrived.</summary>
+/// <summary>Like the systems below, it removes the component when the object arrives.</summary>
 public sealed class MovementLinearDestinationSystem : EntitySystem
 {
     Filter _moving = null!;
@@ -67,16 +72,16 @@ public sealed class MovementLinearDestinationSystem : EntitySystem
     {
         foreach (var entity in _moving)
         {
-            ref var way = ref entity.Get<MovementLinearDestination>();
-            float part = way.ttl > 0 ? (float)(Clock.Time - way.spawnTime) / way.ttl : 1;
-            entity.Get<TRS>().pos = part >= 1 ? way.endPos : Maths.Lerp(way.startPos, way.endPos, part);
+            ref var motion = ref entity.Get<MovementLinearDestination>();
+            float part = motion.ttl > 0 ? (float)(Clock.Time - motion.spawnTime) / motion.ttl : 1;
+            entity.Get<TRS>().pos = part >= 1 ? motion.endPos : Maths.Lerp(motion.startPos, motion.endPos, part);
             if (part >= 1)
                 entity.Remove<MovementLinearDestination>();
         }
     }
 }
 
-/// <summary>Straight to a point, so many metres a second.</summary>
+/// <summary>Moves an object straight to a point, at this speed in metres per second.</summary>
 public struct MovementLinearDestinationBySpeed
 {
     public float speed;
@@ -96,16 +101,16 @@ public sealed class MovementLinearDestinationBySpeedSystem : EntitySystem
         float time = Clock.DeltaTime;
         foreach (var entity in _moving)
         {
-            var way = entity.Get<MovementLinearDestinationBySpeed>();
+            var motion = entity.Get<MovementLinearDestinationBySpeed>();
             ref var pose = ref entity.Get<TRS>();
-            pose.pos = Maths.MoveToward(pose.pos, way.pos, way.speed * time);
-            if (Vector3.DistanceSquared(pose.pos, way.pos) < Near)
+            pose.pos = Maths.MoveToward(pose.pos, motion.pos, motion.speed * time);
+            if (Vector3.DistanceSquared(pose.pos, motion.pos) < Near)
                 entity.Remove<MovementLinearDestinationBySpeed>();
         }
     }
 }
 
-/// <summary>Along a cubic curve, from its first point to its last.</summary>
+/// <summary>Moves an object along a cubic curve from bz_p1 to bz_p4, in max_ttl seconds.</summary>
 public struct MovementBezier
 {
     public float max_ttl;
@@ -127,17 +132,18 @@ public sealed class MovementBezierSystem : EntitySystem
         float time = Clock.DeltaTime;
         foreach (var entity in _moving)
         {
-            ref var way = ref entity.Get<MovementBezier>();
-            way.curr_ttl += time;
-            bool isThere = way.curr_ttl >= way.max_ttl;
-            entity.Get<TRS>().pos = MathUtils.CalculateBezierPoint(isThere ? 1 : way.curr_ttl / way.max_ttl, way.bz_p1, way.bz_p2, way.bz_p3, way.bz_p4);
+            ref var motion = ref entity.Get<MovementBezier>();
+            motion.curr_ttl += time;
+            bool isThere = motion.curr_ttl >= motion.max_ttl;
+            float part = isThere ? 1 : motion.curr_ttl / motion.max_ttl;
+            entity.Get<TRS>().pos = MathUtils.CalculateBezierPoint(part, motion.bz_p1, motion.bz_p2, motion.bz_p3, motion.bz_p4);
             if (isThere)
                 entity.Remove<MovementBezier>();
         }
     }
 }
 
-/// <summary>Looks along a curve, as somebody does who flies on it.</summary>
+/// <summary>Turns an object as if it flew along a cubic curve, but does not move it.</summary>
 public struct LookBezier
 {
     public float max_ttl;
@@ -159,14 +165,15 @@ public sealed class LookBezierSystem : EntitySystem
         float time = Clock.DeltaTime;
         foreach (var entity in _looking)
         {
-            ref var way = ref entity.Get<LookBezier>();
+            ref var motion = ref entity.Get<LookBezier>();
             ref var pose = ref entity.Get<TRS>();
-            way.curr_ttl += time;
-            bool isThere = way.curr_ttl >= way.max_ttl;
+            motion.curr_ttl += time;
+            bool isThere = motion.curr_ttl >= motion.max_ttl;
             var up = pose.up;
-            if (entity.Has<RotationLinear>())
-                up = Vector3.UnitY.Turned(pose.rot * entity.Get<RotationLinear>().Turn(pose.rot, time));
-            var ahead = MathUtils.CalculateBezierPointDerivative(isThere ? 1 : way.curr_ttl / way.max_ttl, way.bz_p1, way.bz_p2, way.bz_p3, way.bz_p4);
+            if (entity.TryGet(out RotationLinear turning))
+                up = Vector3.UnitY.Turned(pose.rot * turning.Turn(pose.rot, time));
+            float part = isThere ? 1 : motion.curr_ttl / motion.max_ttl;
+            var ahead = MathUtils.CalculateBezierPointDerivative(part, motion.bz_p1, motion.bz_p2, motion.bz_p3, motion.bz_p4);
             pose.rot = ahead.ToLook(up);
             if (isThere)
                 entity.Remove<LookBezier>();
@@ -174,16 +181,16 @@ public sealed class LookBezierSystem : EntitySystem
     }
 }
 
-/// <summary>Turns without an end, so many degrees a second.</summary>
+/// <summary>Turns an object without end, by this many degrees per second.</summary>
 public struct RotationLinear
 {
     public Vector3 Axis;
     public float Speed;
 
-    /// <summary>Whether the axis turns along.</summary>
+    /// <summary>True if the axis turns along with the object.</summary>
     public bool IsLocal;
 
-    /// <summary>The turn of one frame, in the frame of what stands as this rotation says.</summary>
+    /// <summary>Returns the turn for one frame, in the object's own space.</summary>
     [NotForScripts]
     public readonly Quaternion Turn(Quaternion rotation, float time) =>
         Maths.AngleAxis(time * Speed, (IsLocal ? Axis : Axis.Turned(Quaternion.Conjugate(rotation))).Normalized());
@@ -206,7 +213,7 @@ public sealed class RotationLinearSystem : EntitySystem
     }
 }
 
-/// <summary>Always faces the player's view.</summary>
+/// <summary>Keeps an object turned to the camera.</summary>
 public struct LookAtCamera;
 
 public sealed class LookAtCameraSystem : EntitySystem
@@ -225,7 +232,7 @@ public sealed class LookAtCameraSystem : EntitySystem
     }
 }
 
-/// <summary>Throws somebody in an arc; it lasts one frame, the flight as long as it says.</summary>
+/// <summary>Throws an object in an arc that takes ttl seconds.</summary>
 public struct PushEvent
 {
     public Vector3 direction;
@@ -250,7 +257,7 @@ public sealed class PushSystem : EntitySystem
     }
 }
 
-/// <summary>How long an entity still lives, in seconds of the game. Then it goes, with its scene object.</summary>
+/// <summary>Destroys an entity and its scene object after ttl seconds.</summary>
 public struct TTL
 {
     public float ttl;
@@ -266,7 +273,11 @@ public sealed class TTLSystem : EntitySystem
     {
         float passed = Clock.DeltaTime;
         foreach (var entity in _mortal)
-            if ((entity.Get<TTL>().ttl -= passed) <= 0)
+        {
+            ref var time = ref entity.Get<TTL>();
+            time.ttl -= passed;
+            if (time.ttl <= 0)
                 Integration.DestroyEntity(entity);
+        }
     }
 }

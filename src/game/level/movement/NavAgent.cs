@@ -1,5 +1,5 @@
-// Units that find their way over the ground by themselves.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Units that find their own path over the ground.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct NavAgent
@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>The agent moves the unit; scripts turn it.</summary>
+    /// <summary>The agent moves the unit, but scripts turn it.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Who stands is an obstacle to the others.</summary>
+    /// <summary>Lets the agent move the unit. A unit whose agent is off is an obstacle for the others.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;
@@ -47,15 +47,12 @@ public struct NavAgent
     public readonly bool IsOnNavMesh() => agent!.StandsOnGround;
 }
 
-/// <summary>
-/// One walks to another: every unit that goes somewhere by itself has such an order. Whoever gives it begins it with Init and ends it
-/// with Deinit.
-/// </summary>
+/// <summary>Sends a unit to another one. Start it with Init, and end it with Deinit.</summary>
 public struct NavTransformRequest
 {
     public Entity entity, target;
 
-    /// <summary>Room that the agent takes, kept for scripts.</summary>
+    /// <summary>Not used by the request itself.</summary>
     public float radius;
 
     NavAgent _nav;
@@ -76,7 +73,7 @@ public struct NavTransformRequest
         _nav.agent!.TurnsObject = false;
     }
 
-    /// <summary>Who has arrived stays, until the order is given anew.</summary>
+    /// <summary>Updates the path to a target that moves. A unit that has arrived stays where it is.</summary>
     internal readonly void Replan()
     {
         if (_nav.agent is { HasPath: true } agent && agent.RemainingDistance >= agent.StoppingDistance && target.IsAlive)
@@ -86,7 +83,7 @@ public struct NavTransformRequest
     readonly void Plan() => _nav.SetDestination(target.Get<TRS>().pos);
 }
 
-/// <summary>Keeps up with targets that move. Worlds run it only if they add it to their list.</summary>
+/// <summary>Lets units follow targets that move. Not part of any world yet.</summary>
 public sealed class NavSystem : EntitySystem
 {
     Filter _orders = null!;

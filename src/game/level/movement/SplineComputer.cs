@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A smooth way through the objects below it, measured in parts of its length from 0 to 1.</summary>
+/// <summary>A smooth path through its child objects. Positions on it are a part of its length, from 0 to 1.</summary>
 [ScriptType]
 public sealed class SplineComputer : Component
 {
@@ -25,7 +25,7 @@ public sealed class SplineComputer : Component
 
     int Segments => Transform.ChildCount - (IsClosed ? 0 : 1);
 
-    /// <summary>Returns how far along the spline a control point lies, from 0 to 1.</summary>
+    /// <summary>Returns the position of a control point on the path, from 0 to 1.</summary>
     [NotForScripts]
     public float PercentOf(int point) => Measured[Math.Min(point * StepsBetweenPoints, _distances.Count - 1)] / Length;
 
@@ -45,23 +45,23 @@ public sealed class SplineComputer : Component
         return (PointAt(percent + near) - PointAt(percent - near)).Normalized();
     }
 
-    /// <summary>The part of the way that comes nearest to a point.</summary>
+    /// <summary>Returns the position on the path that is nearest to a point, from 0 to 1.</summary>
     [NotForScripts]
     public float Project(Vector3 point)
     {
         float best = float.MaxValue, found = 0;
         for (int i = 1; i < Measured.Count; i++)
         {
-            var way = _points[i] - _points[i - 1];
-            float share = way.LengthSquared() < 1e-9f ? 0 : Maths.Clamp01(Vector3.Dot(point - _points[i - 1], way) / way.LengthSquared());
-            float distance = Vector3.DistanceSquared(point, _points[i - 1] + way * share);
+            var segment = _points[i] - _points[i - 1];
+            float share = segment.LengthSquared() < 1e-9f ? 0 : Maths.Clamp01(Vector3.Dot(point - _points[i - 1], segment) / segment.LengthSquared());
+            float distance = Vector3.DistanceSquared(point, _points[i - 1] + segment * share);
             if (distance < best)
                 (best, found) = (distance, Maths.Lerp(_distances[i - 1], _distances[i], share) / Length);
         }
         return found;
     }
 
-    /// <summary>Junctions on a stretch, in its order, each with the control point that lies there.</summary>
+    /// <summary>Returns the junctions between two positions, in their order on the path, each with its control point.</summary>
     [NotForScripts]
     public List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
@@ -86,7 +86,7 @@ public sealed class SplineComputer : Component
             _distances.Add(_distances[^1] + Vector3.Distance(_points[i - 1], _points[i]));
     }
 
-    /// <summary>A Catmull-Rom curve: it passes through every point.</summary>
+    /// <summary>Returns a point on the curve between two control points. A Catmull-Rom curve passes through all of them.</summary>
     Vector3 Between(int i, float t) => Maths.CatmullRom(Point(i - 1), Point(i), Point(i + 1), Point(i + 2), t);
 
     Vector3 Point(int index)
@@ -96,7 +96,7 @@ public sealed class SplineComputer : Component
     }
 }
 
-/// <summary>Where splines meet.</summary>
+/// <summary>A junction of several paths.</summary>
 public sealed class SplineNode : Component
 {
     [AuthoredRecord]

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Carries its object along a spline.</summary>
+/// <summary>Moves its object along a path.</summary>
 [ScriptType]
 public sealed class SplineFollower : Component
 {
@@ -8,21 +8,21 @@ public sealed class SplineFollower : Component
 
     [Authored] public SplineComputer? spline;
 
-    /// <summary>It goes on by itself, so many units a second.</summary>
+    /// <summary>True to move by itself, at Speed metres per second.</summary>
     [Authored, NotForScripts] public bool IsFollowing;
     [Authored, NotForScripts] public float Speed = 5;
     [Authored, NotForScripts] public WrapMode Wrap;
 
-    /// <summary>Against the way: sideways and up, and by angles.</summary>
+    /// <summary>Distance from the path, to the right and up in metres, and an additional rotation in degrees.</summary>
     [NotForScripts] public Vector2 Offset;
     [NotForScripts] public Vector3 Turn;
 
     [NotForScripts] public float Percent { get; private set; }
 
-    /// <summary>1 toward the end of the spline, −1 back.</summary>
+    /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
-    /// <summary>Junctions that were just passed, with their control points, in their order.</summary>
+    /// <summary>Raised when the object has passed junctions. They come in that order, each with its control point.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
     [NotForScripts]
@@ -35,7 +35,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Puts the object at a part of the way, from 0 to 1, without passing junctions.</summary>
+    /// <summary>Moves the object to a position from 0 to 1. Does not raise NodesPassed.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {
@@ -53,9 +53,9 @@ public sealed class SplineFollower : Component
         Follow();
     }
 
-    /// <summary>Goes over to another spline where both meet. As far as it has gone beyond the junction, it goes there too.</summary>
-    /// <param name="point">The junction's control point on the present spline.</param>
-    /// <param name="turns">Whether it drives backwards from there on if the other one comes from ahead.</param>
+    /// <summary>Changes to another path at a junction. The object keeps its distance from the junction.</summary>
+    /// <param name="point">The junction's control point on the present path.</param>
+    /// <param name="turns">True to move backwards on the other path if it comes from the opposite direction.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {
@@ -76,7 +76,7 @@ public sealed class SplineFollower : Component
             Move(Speed * Clock.DeltaTime);
     }
 
-    /// <summary>Returns the junctions between two positions in the order of the way, also backwards and over the end of a ring. One where the follower stands is behind it.</summary>
+    /// <summary>Returns the junctions between two positions, in the order in which they are passed. Leaves out a junction at the start.</summary>
     List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
         const float here = 1e-5f;

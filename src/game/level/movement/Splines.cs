@@ -1,5 +1,5 @@
-// Ways through a level that vehicles and drones ride on.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Paths through a level for vehicles and drones.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct DTPath
@@ -7,7 +7,7 @@ public struct DTPath
     public SplineComputer? Spline;
 }
 
-/// <summary>Where paths meet.</summary>
+/// <summary>A junction of paths.</summary>
 public struct DTPathConnector
 {
     public SplineNode? Node;
@@ -15,7 +15,7 @@ public struct DTPathConnector
 
 public struct DTPathFollower
 {
-    /// <summary>Units a second by which the speed changes in a second, however many frames that has.</summary>
+    /// <summary>Metres per second by which the speed can change in one second.</summary>
     const float Acceleration = 6;
 
     float _splineLength;
@@ -36,26 +36,28 @@ public struct DTPathFollower
         set => Follower!.Turn = value;
     }
 
-    /// <summary>Returns the rotation that looks along the path and stays level.</summary>
+    /// <summary>Returns a rotation that looks along the path and is level.</summary>
     public readonly Quaternion GetPathRotation() =>
         Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
 
-    /// <summary>One frame's way; a new speed is reached bit by bit.</summary>
+    /// <summary>Moves the object for one frame. Its speed changes gradually.</summary>
     public void Move(float speed)
     {
         _currentSpeed = Maths.MoveToward(_currentSpeed ?? speed, speed + AdditionalSpeed, Acceleration * Clock.DeltaTime);
         Follower!.Move(_currentSpeed.Value * Clock.DeltaTime);
     }
 
-    /// <summary>One frame's way to the spot beside a point, and so many units further. Always ahead, around the end if need be.</summary>
+    /// <summary>Moves forward for one frame, toward the point that is "offset" metres past targetPoint. After the end, the path begins again.</summary>
     public readonly void MoveTo(Vector3 targetPoint, float offset, float speed)
     {
         if (_splineLength <= 0)
             return;
-        const float here = 1e-5f;           // who has arrived around the end stands a trifle beyond the goal
+        const float here = 1e-5f;           // after a whole round, rounding can put the object slightly past its goal
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
-        if (goal > 1 || goal == 1 && (Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop))
-            goal--;                         // the end of a ring is its beginning
+        bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
+        bool isPastEnd = isRing ? goal >= 1 : goal > 1;
+        if (isPastEnd)
+            goal--;                         // continues from the beginning of the path
         if (current > goal + here)
             goal++;
         float next = Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime);
@@ -88,7 +90,7 @@ public struct Drivable
 
     [Authored, NotForScripts] public SceneObject? PilotObject;
 
-    /// <summary>Looked up once, as soon as the pilot has an entity.</summary>
+    /// <summary>Looked up until the pilot object has become an entity.</summary>
     public Entity Pilot
     {
         get

@@ -1,14 +1,14 @@
-// Many small things that stand still cost more to draw one by one than together. A group merges all that is drawn below its
-// object into one shape for each material. Colliders and whatever else the things carry stay theirs.
+// Draws many small objects that do not move as one shape per material, because that is faster. They keep their colliders and other
+// components.
 namespace Korvel;
 
-/// <summary>Merges when it starts, so what other components have done to the things by then counts.</summary>
+/// <summary>Merges the objects below it before its first frame, after other components could change them.</summary>
 public sealed class RuntimeBatchingGroup : Component
 {
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>A group that merges its shapes as soon as it is there.</summary>
+/// <summary>Merges the objects below it as soon as it is created.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);
@@ -23,7 +23,7 @@ static class Batching
         {
             var merged = new SceneObject($"Merged {root.Name}") { Layer = root.Layer };
             merged.SetParent(root.Transform);
-            (merged.Transform.LocalPosition, merged.Transform.LocalRotation, merged.Transform.LocalScale) = (default, Quaternion.Identity, Vector3.One);
+            merged.Transform.RestoreLocalSettingsToDefault();
             merged.SetActive(false);
             var renderer = merged.AddComponent<Renderer>();
             renderer.Parts = MergeMeshes(root, [.. same]);

@@ -1,17 +1,17 @@
-// One scene in several lights: each switcher stands for one of them, and the one whose object was switched on last counts.
+// Lets a scene change its light. Each switcher stands for one light: activate its object to use it.
 namespace Korvel;
 
-/// <summary>How a biome is lit. Places are baked for its light when their scene is loaded.</summary>
+/// <summary>Light, fog and sky of a scene.</summary>
 public sealed class BiomeLightingSettings : DataAsset
 {
-    /// <summary>An entry of content/daylight.txt; without one nothing is baked.</summary>
+    /// <summary>Entry of content/daylight.txt.</summary>
     [Authored] public string Light = "";
     [Authored] public Color FogColor = Color.White;
 
-    /// <summary>Metres from the eye: where it begins, and where nothing else is seen.</summary>
+    /// <summary>Metres from the camera at which fog begins, and at which nothing else is visible.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
-    /// <summary>The entry whose sky is seen; without one it stays as it is.</summary>
+    /// <summary>Entry of content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>
     [Authored] public string SkyBoxMaterial = "";
 }
 
@@ -70,7 +70,7 @@ public sealed class BiomeLightingSwitcher : Component
         if (!shared.Switchers.Remove(this) || shared.Switchers.Count > 0)
             return;
         var places = Host.Current.Store<PlaceList>();
-        places.Biome = null;                        // the next scene has a light of its own
+        places.Biome = null;                        // the next scene has its own light
         places.BakedLights.Clear();
     }
 }

@@ -1,18 +1,18 @@
 namespace Korvel.Vosk;
 
-/// <summary>A stream of objects that drift ahead, such as leaves or debris. They are made once and used again.</summary>
+/// <summary>Emits objects that drift forward, such as leaves. They are created once and reused.</summary>
 public sealed class ClusterEmitter : Component
 {
     [Authored] public List<SceneObject> Clusters = [];
     [Authored] public int MaxClusters;
 
-    /// <summary>Speed of the objects in meters a second.</summary>
+    /// <summary>Speed of the objects, in metres per second.</summary>
     [Authored] public float ClusterAcceleration;
 
-    /// <summary>Seconds between two of them, and of a life.</summary>
+    /// <summary>Seconds from one object to the next, and until an object disappears.</summary>
     [Authored] public float SpawnRate = 1, LifeTime = 1;
 
-    /// <summary>Least and most: their scale, and how far beside the emitter they start.</summary>
+    /// <summary>Lowest and highest value: scale of an object, and its distance from the emitter when it appears.</summary>
     [Authored] public Vector2 Size = Vector2.One, Shape;
 
     readonly List<SceneObject> _clusters = [];

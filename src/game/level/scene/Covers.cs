@@ -1,5 +1,5 @@
-// What units hide behind, and where they step out to shoot.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Covers, with the points from which units shoot and where cameras stand.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 [AuthoredRecord]

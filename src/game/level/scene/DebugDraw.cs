@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>Draws into the level what a developer wants to see there. Bodies are seen for one frame.</summary>
+/// <summary>Draws lines and shapes into a level, for developers. Shapes stay for one frame.</summary>
 public static class DebugDraw
 {
     public enum Plane { XY, XZ, YZ }
@@ -11,11 +11,11 @@ public static class DebugDraw
         line.StartColor = line.EndColor = color;
         line.Count = 2;
         (line[0], line[1]) = (a, b);
-        // What is destroyed at the end of this frame has been drawn in it.
+        // an object that is destroyed now is still drawn in this frame
         EngineObject.Destroy(line.Object, duration);
     }
 
-    /// <summary>Draws a level circle around a point.</summary>
+    /// <summary>Draws a horizontal circle.</summary>
     public static void DrawCircle(Vector3 position, float radius, Color color, float duration = 0)
     {
         for (int angle = 0; angle < 360; angle += 20)
@@ -24,11 +24,11 @@ public static class DebugDraw
         Vector3 At(int angle) => position + Vector3.Transform(Vector3.UnitX, Maths.AngleAxis(-angle, Vector3.UnitY)) * radius;
     }
 
-    /// <summary>The ball is as wide as its radius.</summary>
+    /// <summary>Draws a sphere. Its diameter, not its radius, is the value of "radius".</summary>
     public static void DrawSphere(Vector3 position, float radius, Color color) =>
         Draw("debug-ball", position, Quaternion.Identity, radius / 2, color);
 
-    /// <summary>The size is that from the middle to a side.</summary>
+    /// <summary>Draws a cube whose sides are twice as long as "size".</summary>
     public static void DrawCube(Vector3 position, Quaternion rotation, float size, Color color) => Draw("debug-cube", position, rotation, size, color);
 
     public static void DrawSolidCircle(Vector3 position, Plane plane, float radius, Color color) => Draw("debug-disc", position, plane switch
@@ -41,7 +41,9 @@ public static class DebugDraw
     static void Draw(string shape, Vector3 position, Quaternion rotation, float scale, Color color)
     {
         var body = new SceneObject("Debug body").AddComponent<Renderer>();
-        (body.Transform.Position, body.Transform.Rotation, body.Transform.LocalScale) = (position, rotation, new(scale));
+        body.Transform.Position = position;
+        body.Transform.Rotation = rotation;
+        body.Transform.LocalScale = new(scale);
         body.Shape = shape;
         body.Materials[0].SetColor("_BaseColor", color);
         EngineObject.Destroy(body.Object);

@@ -1,7 +1,7 @@
-// For pictures that are seen from above at a slant: flat things lie over those that are further to the north and east.
+// Sorting for images that are seen diagonally from above: near ones cover those that are further away.
 namespace ecs;
 
-/// <summary>Finds the order of its object once, when it is switched on.</summary>
+/// <summary>Sets the sorting order when the object is activated. For objects that do not move.</summary>
 public sealed class IsoDepth : Component
 {
     [Authored] int offset_order;
@@ -28,7 +28,7 @@ public sealed class IsoDepth : Component
     }
 }
 
-/// <summary>The same for what moves: in each frame.</summary>
+/// <summary>Updates the sorting order in each frame, for objects that move.</summary>
 public sealed class IsoDepthDynamic : Component
 {
     const int Nearest = 16000;
@@ -53,7 +53,7 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
-/// <summary>Lets a mask cover what lies just before and behind the thing that it belongs to.</summary>
+/// <summary>Limits a mask to images slightly in front of and behind the object that it belongs to.</summary>
 public sealed class IsoMask : Component
 {
     [Authored] int front, back;

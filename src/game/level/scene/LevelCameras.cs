@@ -1,4 +1,4 @@
-// Cameras that a level brings along, and how they shake.
+// Cameras that a level brings along, and camera shakes.
 namespace ecs
 {
     public struct OverrideStageCamera
@@ -18,12 +18,12 @@ namespace ecs
 
 namespace Korvel.Vosk
 {
-    /// <summary>The game's shakes: the rig's own, and a slight one that also rolls the view, for a hit.</summary>
+    /// <summary>Shakes the camera. For hits there is a small shake that also rolls it.</summary>
     public sealed class CameraCustomFeedbacks : CameraFeedbacks
     {
         const float Roll = 1.25f, Seconds = 0.2f;
 
-        /// <summary>Strength of the shake in degrees; 0 is none.</summary>
+        /// <summary>Strength of the small shake in degrees. 0 turns it off.</summary>
         [Authored] float _smallShake;
 
         public void SmallShake()

@@ -1,10 +1,10 @@
-// What ties an entity to the scene: its transform, its rigid body, its animator, how it looks and how it breaks.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Ties an entity to its object in the scene: transform, rigid body, animator, materials and pieces.
+// Scripts use the public members by name, so do not rename them.
 using Korvel.Engine.Animation;
 
 namespace ecs;
 
-/// <summary>Without a transform, everything but binding one fails.</summary>
+/// <summary>The transform of an entity's scene object. Until one is assigned, most members throw.</summary>
 [AuthoredRecord]
 public struct TRS(Transform? tfm)
 {
@@ -22,7 +22,7 @@ public struct TRS(Transform? tfm)
         set => tfm!.Rotation = value;
     }
 
-    /// <summary>The size in relation to the parent's.</summary>
+    /// <summary>Relative to the parent.</summary>
     public readonly Vector3 scale
     {
         get => tfm!.LocalScale;
@@ -57,7 +57,7 @@ public struct TRS(Transform? tfm)
 
     public readonly Transform? FindChild(string name) => tfm!.FindRecursive(name);
 
-    /// <summary>The transform itself where there is no such child.</summary>
+    /// <summary>Returns the child with this name, or the transform itself if there is none.</summary>
     public readonly Transform GetChild(string name) => tfm!.FindRecursive(name) ?? tfm!;
 
     public readonly Vector3 GetChildPos(string name) => GetChild(name).Position;
@@ -85,7 +85,7 @@ public struct RB
         set => rb!.Rotation = value;
     }
 
-    /// <summary>Writing steers a projectile; everything else is moved by forces.</summary>
+    /// <summary>Can be set only for projectiles. Other bodies move by forces.</summary>
     public readonly Vector3 vel
     {
         get => rb!.Velocity;
@@ -98,7 +98,7 @@ public struct RB
         set => rb!.IsKinematic = value;
     }
 
-    /// <summary>How fast it comes out of what it overlaps.</summary>
+    /// <summary>Highest speed at which the body is pushed out of something that it overlaps.</summary>
     public readonly float maxDepenetrationVelocity
     {
         get => rb!.MaxDepenetrationVelocity;
@@ -131,7 +131,7 @@ public struct Animated
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 
-    /// <summary>Stops the animation, but not while the animator changes from one state to another; returns whether it did.</summary>
+    /// <summary>Stops the animation and returns true, unless the animator is changing from one state to another.</summary>
     public readonly bool TryCancel() => animator!.TryCancel();
 
     public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
@@ -162,7 +162,7 @@ public struct ObjectMaterials
             Renderers.Add(renderer);
     }
 
-    /// <summary>Gives all renderers the same new material in place of each that they have.</summary>
+    /// <summary>Replaces all materials of all renderers by one new material.</summary>
     public readonly void ChangeMaterial(string texturePath = "")
     {
         if (texturePath.Length == 0 || Renderers is not { Count: > 0 })
@@ -173,7 +173,7 @@ public struct ObjectMaterials
     }
 }
 
-/// <summary>Materials whose surface moves: belts, water.</summary>
+/// <summary>Materials whose texture moves, such as water.</summary>
 public struct MaterialsComponent
 {
     [NotForScripts] public Korvel.HList<Material> Materials;
@@ -205,7 +205,7 @@ public struct Destructible
     [NotForScripts] public List<SceneObject>? Details, IgnoredDetails;
     [NotForScripts] public SceneObject? Core;
 
-    /// <summary>The pieces come off and fly. Those that are off already are pushed again.</summary>
+    /// <summary>Breaks off the pieces and throws them. Pieces that are already off are thrown again.</summary>
     public readonly void Destruct(Vector3? force = null, Vector3 torque = default)
     {
         foreach (var piece in Details ?? [])
@@ -213,14 +213,14 @@ public struct Destructible
             if (!piece.IsAlive())
                 continue;
             piece.Transform.SetParent(null);
-            piece.SetLayer(Layers.IndexOf("DestructibleWall"));         // no bullet ends at what lies about
+            piece.SetLayer(Layers.IndexOf("DestructibleWall"));         // bullets pass through loose pieces
             (piece.GetComponent<Collider>() ?? Physical.AddBox(piece)).Enabled = true;
             Physical.Push(piece, force ?? Vector3.UnitY, torque);
         }
     }
 }
 
-/// <summary>Can be shot at, although it is no unit.</summary>
+/// <summary>An object that can be shot but is not a unit.</summary>
 public struct Shootable
 {
     public ConfShootable? Config;

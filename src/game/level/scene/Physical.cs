@@ -1,9 +1,9 @@
 namespace Korvel.Vosk;
 
-/// <summary>Things that come loose.</summary>
+/// <summary>Turns parts of a scene into loose objects.</summary>
 public static class Physical
 {
-    /// <summary>A collider of the size that is seen; of 1 m where nothing is.</summary>
+    /// <summary>Adds a collider of the size of the visible shape, or of 1 m if there is none.</summary>
     public static BoxCollider AddBox(SceneObject subject)
     {
         var box = subject.AddComponent<BoxCollider>();
@@ -12,7 +12,7 @@ public static class Physical
         return box;
     }
 
-    /// <summary>Makes an object fall and fly; a body that it has already is used.</summary>
+    /// <summary>Makes an object fall, and throws it.</summary>
     public static void Push(SceneObject subject, Vector3 force, Vector3 torque)
     {
         var body = subject.GetOrCreate<RigidBody>();

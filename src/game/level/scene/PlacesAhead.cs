@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Places that are switched on while a level is played: they are made ready beside the fight, so that nobody waits for them.</summary>
+/// <summary>Places that appear later in the level. They are prepared on another thread, so that the game does not have to wait.</summary>
 public sealed class PlacesAhead : Component
 {
     [Authored] Place[] _places = [];

@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>Marks an object of a scene for the scripts of its level. It does nothing by itself.</summary>
+/// <summary>Marks an object for the scripts of a level. Does nothing by itself.</summary>
 public sealed class PlayerAimer : Component;

@@ -1,9 +1,9 @@
-// Things in a level that act by themselves.
+// Objects in a level that act by themselves, such as falling crates and rain.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>Kills units that it falls on.</summary>
+/// <summary>Kills units on which it falls.</summary>
 public sealed class DamagingProp : Component
 {
     const float SlowestFall = -3;
@@ -12,7 +12,11 @@ public sealed class DamagingProp : Component
     RigidBody _rb = null!;
     Collider _collider = null!;
 
-    protected override void OnCreated() => (_rb, _collider) = (Object.AsComponent<RigidBody>(), Object.AsComponent<Collider>());
+    protected override void OnCreated()
+    {
+        _rb = Object.AsComponent<RigidBody>();
+        _collider = Object.AsComponent<Collider>();
+    }
 
     protected override void OnFirstRun()
     {
@@ -23,11 +27,10 @@ public sealed class DamagingProp : Component
 
     protected override void OnTriggerEntered(Collider other)
     {
-        if (other.GetComponentInParent<EntityProvider>() is not { } provider || !provider.Entity.IsAlive || !provider.Entity.Has<ecs.UnitView>()
-            || _rb.Velocity.Y > SlowestFall)
+        var unit = other.GetComponentInParent<EntityProvider>()?.Entity ?? default;
+        if (!unit.Has<ecs.UnitView>() || _rb.Velocity.Y > SlowestFall)
             return;
-        var unit = provider.Entity;
-        if (!_met.Add(unit))                // a body has several colliders
+        if (!_met.Add(unit))                // a unit has several colliders
             return;
         var health = unit.Get<ecs.Health>();
         unit.World!.NewEntity().Set(new ecs.DamageEvent
@@ -40,13 +43,19 @@ public sealed class DamagingProp : Component
                 Point = other.ClosestPoint(_rb.Position), Force = _rb.Velocity, NoAnim = true,
             },
         });
-        if (unit.TryGet(out ecs.ActiveWeapon held) && held.Entity.TryGet(out ecs.WeaponView weapon) && weapon.Model.TryGet(out ecs.TRS model)
-            && model.tfm.OrNull()?.GetComponentInChildren<Collider>(inactive: true) is { } collider)
-            Physics.IgnoreCollision(_collider, collider);
+        if (FindWeaponCollider(unit) is { } weapon)
+            Physics.IgnoreCollision(_collider, weapon);
+    }
+
+    static Collider? FindWeaponCollider(Entity unit)
+    {
+        if (!unit.TryGet(out ecs.ActiveWeapon held) || !held.Entity.TryGet(out ecs.WeaponView weapon) || !weapon.Model.TryGet(out ecs.TRS model))
+            return null;
+        return model.tfm.OrNull()?.GetComponentInChildren<Collider>(inactive: true);
     }
 }
 
-/// <summary>Bursts into its pieces when something runs into it, or when it is told to.</summary>
+/// <summary>Breaks into its pieces when something runs into it.</summary>
 public sealed class DestructibleWall : Component
 {
     const float Strength = 200;
@@ -64,7 +73,11 @@ public sealed class DestructibleWall : Component
         }
     }
 
-    protected override void OnCreated() => (_childs, _collider) = (GetComponentsInChildren<RigidBody>(inactive: true), GetComponent<Collider>());
+    protected override void OnCreated()
+    {
+        _childs = GetComponentsInChildren<RigidBody>(inactive: true);
+        _collider = GetComponent<Collider>();
+    }
 
     protected override void OnCollisionEntered(Collider other, Vector3 point)
     {
@@ -86,14 +99,14 @@ public enum TriggerZoneId
     z4 = 4,
 }
 
-/// <summary>Tells its listeners who comes in.</summary>
+/// <summary>Raises an event when something enters it.</summary>
 public sealed class TriggerZone : Component
 {
     [Authored] public TriggerZoneId id;
 
     public event Action<Collider>? OnTrigger;
 
-    /// <summary>Returns a color that tells the zones apart when they are drawn.</summary>
+    /// <summary>Returns a different color for each zone, to draw them for developers.</summary>
     public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),
@@ -106,7 +119,7 @@ public sealed class TriggerZone : Component
     protected override void OnTriggerEntered(Collider other) => OnTrigger?.Invoke(other);
 }
 
-/// <summary>Keeps rain and snow out of its area.</summary>
+/// <summary>Stops the effects of rain and snow while they are in its area.</summary>
 public sealed class WeatherFXBlocker : Component
 {
     const string Weather = "WeatherFX";
@@ -127,7 +140,7 @@ public sealed class WeatherFXBlocker : Component
     }
 }
 
-/// <summary>What weak machines leave out.</summary>
+/// <summary>Hides its object at some levels of graphics quality.</summary>
 public sealed class ObjectQualityDisabler : Component
 {
     [Authored] QualityPreset[] _disabledPresets = [];
@@ -139,7 +152,7 @@ public sealed class ObjectQualityDisabler : Component
     }
 }
 
-/// <summary>Puts the player's object where it stands.</summary>
+/// <summary>Creates the player's object at its own position.</summary>
 public sealed class Spawner : Component
 {
     [Authored] SceneObject? _player;
@@ -147,12 +160,12 @@ public sealed class Spawner : Component
     protected override void OnFirstRun() => Assets.Create(_player).Transform.Position = Transform.Position;
 }
 
-/// <summary>The pivot of the aim goes where somebody is, without turning along.</summary>
+/// <summary>Follows the position of its target, but does not turn with it.</summary>
 public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;
 
-    /// <summary>Where it sits for each way to see the player.</summary>
+    /// <summary>One point for each camera view: first person and third person.</summary>
     [Authored] public Dictionary<EnumPlayerViewType, Transform> ViewPoints = [];
 
     public void SetTargetFollow(Transform? target) => _targetFollow = target;
@@ -164,7 +177,7 @@ public sealed class AimForward : Component
     }
 }
 
-/// <summary>A line between things that move.</summary>
+/// <summary>Draws a line between objects that move.</summary>
 public sealed class Rope : Component
 {
     [Authored] Transform[] _points = [];
@@ -186,7 +199,7 @@ public sealed class Rope : Component
     protected override void OnUpdate() => SetPoints();
 }
 
-/// <summary>An area in the plane of its object: nothing bumps into it.</summary>
+/// <summary>A rectangle in the plane of its object. Nothing collides with it.</summary>
 public sealed class BoxCollider2D : Component
 {
     [Authored] public Vector2 Size = Vector2.One, Offset;
@@ -200,18 +213,17 @@ public sealed class CircleCollider2D : Component
 
 public static class ColliderExtensions
 {
-    /// <summary>Anywhere inside the area, by the x and y of the world.</summary>
+    /// <summary>Returns a random point in the rectangle: x and y in the world.</summary>
     public static Vector2 GetRandomPoint(this BoxCollider2D box) =>
         InWorld(box, box.Offset + box.Size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 
-    /// <summary>The middle is no likelier than the edge.</summary>
+    /// <summary>All points in the circle are equally likely.</summary>
     public static Vector2 GetRandomPoint(this CircleCollider2D circle)
     {
         var (sin, cos) = MathF.SinCos(Dice.Float(0, MathF.Tau));
         return InWorld(circle, circle.Offset + new Vector2(cos, sin) * circle.Radius * MathF.Sqrt(Dice.Float()));
     }
 
-    /// <summary>Anywhere inside the box, in the world.</summary>
     public static Vector3 GetRandomPoint(this BoxCollider box) => box.Transform.ToWorldPoint(
         box.Center + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 

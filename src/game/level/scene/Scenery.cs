@@ -1,7 +1,7 @@
-// What moves in the distance and on the map, although nobody touches it.
+// Movement of objects in the background and on the map.
 namespace Korvel.Vosk;
 
-/// <summary>Goes round in an ellipse, head first; it begins at the right end of it.</summary>
+/// <summary>Moves its object around an ellipse, facing forwards.</summary>
 public sealed class Circling : Component
 {
     [Authored] Vector2 _radius = new(3, 2);
@@ -19,7 +19,7 @@ public sealed class Circling : Component
     }
 }
 
-/// <summary>Drifts to and fro about the point where it was put.</summary>
+/// <summary>Moves its object slowly back and forth around the point where it was put.</summary>
 public sealed class Floating : Component
 {
     [Authored] Vector3 _way = new(0, 0.06f, 0);
@@ -32,10 +32,10 @@ public sealed class Floating : Component
     protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin((float)(Clock.Time / _seconds % 1) * 2 * MathF.PI);
 }
 
-/// <summary>Swings about the point where it hangs.</summary>
+/// <summary>Swings its object around the point at which it hangs.</summary>
 public sealed class Swinging : Component
 {
-    /// <summary>To each side.</summary>
+    /// <summary>Degrees to each side, around each axis.</summary>
     [Authored] Vector3 _degrees = new(0, 0, 2);
     [Authored] float _seconds = 6;
 

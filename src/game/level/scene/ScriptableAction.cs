@@ -1,6 +1,6 @@
 namespace Korvel.Vosk
 {
-    /// <summary>Something that a script of the level carries out on a unit.</summary>
+    /// <summary>An instruction to a unit, set in the level's scene and carried out by a script.</summary>
     [ScriptType, AuthoredRecord]
     public sealed class ScriptableAction
     {

@@ -1,10 +1,10 @@
-// Small helpers that designers put on objects of a scene.
+// Small components for objects in scenes and templates.
 namespace Korvel
 {
-    /// <summary>Goes along with the player's view, without turning: a sky, snow in the air.</summary>
+    /// <summary>Keeps its object near the camera without turning it. For falling snow, for example.</summary>
     public sealed class FollowCamera : Component
     {
-        /// <summary>As the view sees it, and in the world.</summary>
+        /// <summary>Offset from the camera: along the camera's own axes, and along those of the world.</summary>
         [Authored] Vector3 _localOffset, _globalOffset;
 
         protected override void OnUpdate()
@@ -14,7 +14,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>How far one sees in this scene; the views get back what they had when it goes.</summary>
+    /// <summary>Sets how far the cameras see in this scene. They get their old distance back when the scene is unloaded.</summary>
     public sealed class InitClipDistance : Component
     {
         [Authored] float _farClipDistance = 5000;
@@ -22,7 +22,7 @@ namespace Korvel
         float _prevClipDistance;
         bool _wasApplied;
 
-        /// <summary>Of the rig that the main camera belongs to, also those that are off.</summary>
+        /// <summary>All cameras beside the main camera, including inactive ones.</summary>
         static List<VirtualCamera> Views => Camera.Main.OrNull()?.Transform.Parent?.Object.GetComponentsInChildren<VirtualCamera>(inactive: true) ?? [];
 
         protected override void OnFirstRun()
@@ -43,7 +43,7 @@ namespace Korvel
 
 namespace Korvel.Vosk
 {
-    /// <summary>Another light comes up quickly when it is switched on.</summary>
+    /// <summary>Fades a light in when its object is activated.</summary>
     public sealed class RecordScript : Component
     {
         const float Seconds = 0.05f;
@@ -57,7 +57,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Lets another component begin one frame after its object, for those that need a finished pose.</summary>
+    /// <summary>Enables another component one frame late, because it needs a finished pose.</summary>
     public sealed class FIX_IK_START : Component
     {
         [Authored] Component _ik = null!;
@@ -74,7 +74,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Lies on still water, with all that is on it.</summary>
+    /// <summary>Rocks its object slightly, as a boat rocks on calm water.</summary>
     public sealed class Rocking : Component
     {
         const float Degrees = 1, Seconds = 4;
@@ -88,12 +88,12 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>A fire made of solid tongues: lit in a level it grows, and then its height never rests.</summary>
+    /// <summary>A flame that grows when it is lit, and then flickers.</summary>
     public sealed class Flame : Component
     {
         const float FirstSize = 0.3f, GrowsFor = 4, Sway = 0.15f;
 
-        /// <summary>It has burnt since before the level.</summary>
+        /// <summary>True if the fire has its full size from the start.</summary>
         [Authored] bool _isOld;
 
         Vector3 _size;
@@ -102,7 +102,7 @@ namespace Korvel.Vosk
         protected override void OnEnabled()
         {
             (_size, _time) = (Transform.LocalScale, _isOld ? GrowsFor : 0);
-            _rate = 25 + 6 * MathF.Sin(Transform.Position.X * 7 + Transform.Position.Z * 3);        // no two alike
+            _rate = 25 + 6 * MathF.Sin(Transform.Position.X * 7 + Transform.Position.Z * 3);        // a different rate for each flame
         }
 
         protected override void OnDisabled() => Transform.LocalScale = _size;
@@ -116,7 +116,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Turns a unit to where it looks, and from there to what it aims at, without ever leaning to the side.</summary>
+    /// <summary>Lets developers test aiming: turns a unit to its target without tilting it.</summary>
     public sealed class TestAngle : Component
     {
         [Authored] bool _enable;

@@ -1,8 +1,7 @@
-// Which enemies a level sends, where they come from, and in which stage.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Where enemies come from, and how many of which kind come in each stage.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Where enemies appear.</summary>
 [AuthoredRecord]
 public struct Spawner
 {
@@ -10,8 +9,13 @@ public struct Spawner
 
     public readonly Vector3 GetRandomPointOnCollider() => _spawnCollider!.GetPointOnCollider();
 
-    /// <summary>Makes an object at a random point of the collider.</summary>
-    public readonly Transform GetTransformOnCollider() => new SceneObject("Spawn point") { Transform = { Position = _spawnCollider!.GetPointOnCollider() } }.Transform;
+    /// <summary>Creates an object at a random point of the collider.</summary>
+    public readonly Transform GetTransformOnCollider()
+    {
+        var point = new SceneObject("Spawn point").Transform;
+        point.Position = _spawnCollider!.GetPointOnCollider();
+        return point;
+    }
 }
 
 public abstract class SpawnerCollider : Component
@@ -19,7 +23,7 @@ public abstract class SpawnerCollider : Component
     public abstract Vector3 GetPointOnCollider();
 }
 
-/// <summary>A flat area, drawn upright: what is up in it is ahead on the ground.</summary>
+/// <summary>A 2D area. Its y is the z of the level, so it lies on the ground.</summary>
 public sealed class SpawnerBox2DCollider : SpawnerCollider
 {
     [Authored] BoxCollider2D _collider = null!;
@@ -38,7 +42,7 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
     public override Vector3 GetPointOnCollider() => _collider.GetRandomPoint();
 }
 
-/// <summary>Where a designer wants a unit of a kind.</summary>
+/// <summary>A place where a unit of this kind should appear.</summary>
 public sealed class SpawnPoint : Component
 {
     [Authored, SheafConfig(typeof(ProtoCharacter))] public string proto = "", last_proto = "";
@@ -46,7 +50,7 @@ public sealed class SpawnPoint : Component
     [Authored] public EnumParty party;
 }
 
-/// <summary>Knows the spawn points of the loaded scenes, so that a list that includes it can prepare what appears there.</summary>
+/// <summary>Collects the spawn points of all loaded scenes, so that their units can be prepared.</summary>
 public sealed class PrecacheSystem : EntitySystem
 {
     public IReadOnlyList<SpawnPoint> SpawnPoints { get; private set; } = [];
@@ -69,7 +73,7 @@ public struct SpawnerInfo
 
 public readonly record struct SpawnInfo(float Percent, List<SpawnUnitInfo> UnitInfos);
 
-/// <summary>Some units of one kind.</summary>
+/// <summary>How many units of one kind to create.</summary>
 [ScriptType]
 public struct SpawnUnitInfo
 {

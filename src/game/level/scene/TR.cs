@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A position and a rotation that belong to nobody. Either can be missing; then it changes nothing.</summary>
+/// <summary>A position, a rotation, or both. What is empty is left unchanged by SetTo.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

@@ -2,7 +2,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
 
-/// <summary>Chooses the light of a won level by that in which it was fought: after a fight in the dark no sun comes up.</summary>
+/// <summary>Gives the victory scene a light that fits the fight, so that the sun does not rise after a fight at night.</summary>
 public sealed class VictoryLight : Component
 {
     protected override void OnCreated()

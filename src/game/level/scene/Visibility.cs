@@ -1,4 +1,4 @@
-// Who is in the picture of a camera.
+// Finds out which entities the cameras see.
 namespace ecs;
 
 public struct RendererComponent
@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Seen by any camera that draws the world, or well inside the picture of one of these.</summary>
+/// <summary>The cameras to check: all that draw the world, or only some. For the latter, an object at the edge of the screen is not visible.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;
@@ -20,8 +20,11 @@ public struct CheckVisibleState
         if (Any)
         {
             foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
-                if ((camera.IsMain || camera.Target != null) && IsInside(camera.WorldToViewport(center), 0))
+            {
+                bool drawsWorld = camera.IsMain || camera.Target != null;
+                if (drawsWorld && IsInside(camera.WorldToViewport(center), 0))
                     return true;
+            }
             return false;
         }
         foreach (var camera in CamerasForChecking ?? [])
@@ -30,11 +33,15 @@ public struct CheckVisibleState
         return false;
     }
 
-    static bool IsInside(Vector3 point, float border) =>
-        point.Z > 0 && point.X > border && point.X < 1 - border && point.Y > border && point.Y < 1 - border;
+    static bool IsInside(Vector3 point, float border)
+    {
+        return point.Z > 0 && IsBetween(point.X) && IsBetween(point.Y);
+
+        bool IsBetween(float position) => position > border && position < 1 - border;
+    }
 }
 
-/// <summary>Marks who can be seen.</summary>
+/// <summary>Adds or removes IsCameraVisibleTag in each frame.</summary>
 public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
 {
     Filter _seen = null!;
@@ -44,9 +51,12 @@ public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
     public override void Run()
     {
         foreach (var entity in _seen)
-            if (entity.Get<RendererComponent>().Renderer is { } renderer && renderer.IsAlive() && entity.Get<CheckVisibleState>().IsVisible(renderer))
+        {
+            var renderer = entity.Get<RendererComponent>().Renderer;
+            if (renderer.IsAlive() && entity.Get<CheckVisibleState>().IsVisible(renderer))
                 entity.Add<IsCameraVisibleTag>();
             else
                 entity.Remove<IsCameraVisibleTag>();
+        }
     }
 }

@@ -1,5 +1,5 @@
-// Points that units walk along, and points that the player's eyes go to.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Points of the paths that units walk along, and points to aim at.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct Path
@@ -9,7 +9,7 @@ public struct Path
 
 public struct PathPoint
 {
-    /// <summary>Where the scene has put it; the points of a unit's own way have only their transforms.</summary>
+    /// <summary>Set only for points that are objects of the scene. For the points of a unit's own path, use their TRS.</summary>
     [NotForScripts] public Vector3 Position;
 }
 

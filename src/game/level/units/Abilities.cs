@@ -1,4 +1,4 @@
-// What a unit can do besides shooting: each ability runs a script, costs stamina and needs time before it works again.
+// Abilities of a unit. Each runs a script, costs charge, and needs time before it can be used again.
 using quill;
 
 namespace ecs;
@@ -12,7 +12,7 @@ public struct Abilities
     [NotForScripts]
     public void Add(ConfAbility conf) => (_items ??= []).Add(new(conf, 0));
 
-    /// <summary>Returns the ability that is not idle, or null.</summary>
+    /// <summary>Returns the ability that is being used, or null.</summary>
     [NotForScripts]
     public readonly Ability? GetActive() => _items?.Find(ability => ability.State != EnumAbilityState.NONE);
 
@@ -54,14 +54,14 @@ public sealed class Ability(ConfAbility conf, double time)
 {
     public ConfAbility Conf { get; } = conf;
 
-    /// <summary>The entity that runs the ability's script.</summary>
+    /// <summary>The entity on which the ability's script runs.</summary>
     public Entity ScriptEntity { get; set; }
 
     public EnumAbilityState State { get; set; }
 
     public double CooldownEnd { get; set; } = time;
 
-    /// <summary>Returns how much of the pause is left: 1 just after the ability was used, 0 when it is ready.</summary>
+    /// <summary>Returns how much of the waiting time is left: 1 just after use, 0 when the ability is ready.</summary>
     public float GetCooldownFraction(double time)
     {
         float left = (float)(CooldownEnd - time);
@@ -76,7 +76,7 @@ public struct ApplyAbilityEvent
 
 public struct StopActiveAbilityEvent;
 
-/// <summary>Starts and stops the abilities that scripts ask for.</summary>
+/// <summary>Starts and stops abilities when a script asks for it, and frees those whose script has ended.</summary>
 public sealed class ApplyAbilitySystem : EntitySystem
 {
     Filter _all = null!, _starts = null!, _stops = null!;
@@ -120,7 +120,8 @@ public sealed class ApplyAbilitySystem : EntitySystem
         stamina.current -= conf.stamina_cost;
         unit.Add<StaminaChangeEvent>();
         asked.ScriptEntity = World.NewEntity();
-        asked.ScriptEntity.Get<RunScript>().script = conf.script.Start(unit.ToVal(G.VM), Val.NewObj(G.VM, conf, (IType)G.VM.types.ResolveNamedByPath("ConfAbility")!));
+        var type = (IType)G.VM.types.ResolveNamedByPath("ConfAbility")!;
+        asked.ScriptEntity.Get<RunScript>().script = conf.script.Start(unit.ToVal(G.VM), Val.NewObj(G.VM, conf, type));
     }
 
     static void StopScript(Ability ability)

@@ -1,21 +1,20 @@
-// How a unit aims, and where its input comes from.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// How a unit aims, and how the joystick moves it.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Degrees; angles go from the first number to the second.</summary>
+/// <summary>Speed of the aim, and the lowest and highest angle that it can reach, in degrees.</summary>
 public struct Aim
 {
     public float HorizontalSensitivity, VerticalSensitivity, AimSensitivity;
     public Vector2 MaxHorizontalAngle, MaxVerticalAngle;
 }
 
-/// <summary>Shows how the unit aims.</summary>
 public struct AimView
 {
     public AimWindow? View;
 }
 
-/// <summary>Asks for an aim that follows the stick.</summary>
+/// <summary>Asks for an aim and its window, for this unit.</summary>
 public struct CreateAimRequest
 {
     public Entity Owner;
@@ -47,7 +46,7 @@ public sealed class CreateAimSystem : EntitySystem
     }
 }
 
-/// <summary>Units with the tag go where the player pushes the stick.</summary>
+/// <summary>Passes the direction of the joystick to all units with JoystickInputComponent.</summary>
 public sealed class JoystickInputSystem : EntitySystem
 {
     Filter _driven = null!;
@@ -64,25 +63,25 @@ public sealed class JoystickInputSystem : EntitySystem
     }
 }
 
-/// <summary>Does nothing: scripts say where an agent goes.</summary>
+/// <summary>Does nothing: scripts tell a unit where to go.</summary>
 public sealed class NavAgentMovementSystem : EntitySystem
 {
     public override void Run() { }
 }
 
-/// <summary>Does nothing: scripts say where a unit aims.</summary>
+/// <summary>Does nothing: scripts tell a unit where to aim.</summary>
 public sealed class UnitAimSystem : EntitySystem
 {
     public override void Run() { }
 }
 
-/// <summary>The stick was pushed somewhere in this frame: not by the finger, but by a script or a test.</summary>
+/// <summary>Simulates a push of the joystick, for scripts and tests.</summary>
 public struct InputJoystickEvent
 {
     public Vector2 axis;
 }
 
-/// <summary>Gives such a push to the units with its tag.</summary>
+/// <summary>Passes a simulated push to all units with InputJoystickTargetTag.</summary>
 public sealed class InputJoystickSystem : EntitySystem
 {
     Filter _pushes = null!, _driven = null!;

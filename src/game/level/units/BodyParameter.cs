@@ -1,8 +1,8 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Names under which the animator of a body keeps what the game has told it. Death packs, templates and scripts may set others,
-/// and a trigger of the name of any movement plays it.
+/// Names of parameters in the animator of a body. Records of deaths, templates and scripts can set others. A trigger with the name of a
+/// movement plays it.
 /// </summary>
 static class BodyParameter
 {
@@ -16,6 +16,6 @@ static class BodyParameter
 
     public const string Death = "Death", MeleeAttackType = "MeleeAttackType";
 
-    /// <summary>Triggers.</summary>
+    /// <summary>Triggers, which start something once.</summary>
     public const string CoverIn = "CoverIn", CoverOut = "CoverOut", MeleeAttack = "MeleeAttack", Hit = "Hit", Die = "Die";
 }

@@ -1,5 +1,5 @@
-// Chooses what shows a unit's doing: the table of postures says which pose or movement belongs to what the game has told the
-// body, and acts (a blow, a fall, a jump) interrupt it.
+// Chooses the pose or movement that shows what a unit is doing. The table of postures covers everything that lasts; short actions such
+// as a jump or a death interrupt it.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -8,22 +8,22 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
-    /// <summary>Where the eyes of somebody are who hides behind an edge that the player sees: while he looks out, while he does not, and in danger.</summary>
+    /// <summary>Metres from the edge of a cover to the eyes of a unit behind it: while it looks over the edge, while it hides, and in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
-    /// <summary>Degrees by which a loosely held weapon is beside the aim: while that moves, and while it rests.</summary>
+    /// <summary>Degrees between a loosely held weapon and its aim: at most while the aim moves, and while it rests.</summary>
     const float MostSway = 2.5f, Drift = 0.35f;
 
-    /// <summary>When the feet touch the ground in "jump-down".</summary>
+    /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
     const float Landing = 0.7f;
 
-    /// <summary>What a body shows while a condition holds.</summary>
-    /// <param name="Shows">A pose; with "~" before it, a movement.</param>
-    /// <param name="Seconds">To get there.</param>
-    /// <param name="Enter">A movement that leads to it, for whoever holds a weapon.</param>
+    /// <summary>A pose or movement that the body shows while a condition is true.</summary>
+    /// <param name="Shows">Name of a pose or, after "~", of a movement.</param>
+    /// <param name="Seconds">Time to change to it.</param>
+    /// <param name="Enter">Movement that leads to it, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 
-    /// <summary>What a body can be doing; the first entry that holds is shown.</summary>
+    /// <summary>The first entry whose condition is true is shown.</summary>
     static readonly Posture[] Postures =
     [
         new(body => body.Is(BodyParameter.IsPilot), "~drive", 0.2f),
@@ -74,16 +74,16 @@ sealed class BodyPoser
         new(_ => true, "stand", 0.28f),
     ];
 
-    /// <summary>What is in the hands, as far as it changes how one stands.</summary>
+    /// <summary>What a unit holds, as far as this changes its pose.</summary>
     enum Arms
     {
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>Movements of the strikes, by "MeleeAttackType".</summary>
+    /// <summary>Movements for attacks without bullets. The parameter "MeleeAttackType" is the index.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements of a death by the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
+    /// <summary>Movements for deaths. The parameter "Death" is the index; with 0 the body chooses.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
@@ -92,39 +92,41 @@ sealed class BodyPoser
     readonly int _attack = Animator.HashOf(BodyParameter.MeleeAttack), _hit = Animator.HashOf(BodyParameter.Hit),
         _die = Animator.HashOf(BodyParameter.Die);
     Posture _posture = Postures[^1];
-    bool _isActing, _runs, _aims, _isMoved, _isHanding;
+    bool _isActing, _runs, _aims, _hasPosition, _isEntering;
     readonly int _victory = Dice.Int(0, 3);
     int _idle = -1;
     string _shows = "", _name = "";
     bool _isMove;
-    float _speed, _look, _glance, _hurt, _sway = 1, _swayTime = Dice.Float(0, 9);
+    float _speed, _look, _untilGlance, _hurt, _sway = 1, _swayTime = Dice.Float(0, 9);
     Vector2 _trail;
     Vector3 _position;
 
     public BodyPoser(FigureBody figure, Animator animator, BodyState state)
     {
-        (_figure, _animator, _state) = (figure, animator, state);
+        _figure = figure;
+        _animator = animator;
+        _state = state;
         animator.Body = figure;
         animator.Triggered += React;
     }
 
     public FigureBody Figure => _figure;
 
-    /// <summary>The pose in which the body crouches in cover.</summary>
+    /// <summary>Pose for crouching in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
-    /// <summary>How it drives or flies something; with "~" before it, a movement.</summary>
+    /// <summary>Pose for driving or flying. After "~", the name of a movement.</summary>
     public string PilotPose { get; init; } = "~drive";
 
-    /// <summary>How far a hit moves the body; 1 is an enemy's.</summary>
+    /// <summary>How far hits move the body. 1 is normal for enemies.</summary>
     public float Flinching { get; init; } = 1;
 
-    /// <summary>It crouched behind something that it now looks over.</summary>
+    /// <summary>Whether the unit is at a low cover, over which it shoots.</summary>
     public bool IsBehindLowCover { get; set; }
 
     public bool IsDead { get; private set; }
 
-    /// <summary>A captive in the hands of somebody.</summary>
+    /// <summary>Whether an enemy holds the unit as a hostage.</summary>
     public bool IsHeld { get; set; }
 
     public bool IsCrouching { get; set; }
@@ -133,22 +135,29 @@ sealed class BodyPoser
 
     public bool IsAtEase { get; set; }
 
-    /// <summary>Metres to where it runs; endless when nothing leads it.</summary>
-    public float WayLeft { get; set; } = float.MaxValue;
+    /// <summary>Metres that the unit still has to run. Very large if it has no path.</summary>
+    public float DistanceLeft { get; set; } = float.MaxValue;
 
-    /// <summary>Less than a third of its health is left.</summary>
+    /// <summary>Whether the unit has little health left.</summary>
     public bool IsWeak { get; set; }
 
-    /// <summary>Height of the edge behind which it keeps its head; without one the poses alone say how high that is.</summary>
+    /// <summary>Height of the edge behind which the head stays, in metres. If null, only the pose decides.</summary>
     public float? Edge { get; set; }
 
-    /// <summary>It knows better than to look out of its cover.</summary>
+    /// <summary>Whether an enemy aims at the unit, so that it does not look out of its cover.</summary>
     public bool IsAimedAt { get; set; }
 
-    /// <summary>It holds its weapon on somebody.</summary>
+    /// <summary>Whether the unit points its weapon at something.</summary>
     public bool IsAiming => _aims && !IsDead;
 
-    bool IsInDanger => IsAimedAt || Edge != null && (IsWeak || _hurt > 0);
+    bool IsInDanger
+    {
+        get
+        {
+            bool isHurt = IsWeak || _hurt > 0;
+            return IsAimedAt || (isHurt && Edge != null);
+        }
+    }
 
     bool IsInCover => _animator.GetBool(BodyParameter.InCoverBool);
 
@@ -170,10 +179,10 @@ sealed class BodyPoser
         _ => Arms.Long,
     };
 
-    /// <summary>One of the ways to stand around, from 0.</summary>
+    /// <summary>Chooses one of three ways to stand around, from 0 to 2.</summary>
     public void Idle(int kind) => _idle = kind;
 
-    /// <summary>Plays a movement once, whatever the body does; then it is what the game wants again.</summary>
+    /// <summary>Plays a movement once, whatever the body is doing.</summary>
     public void Act(string move, float seconds = 0, float blend = 0.08f)
     {
         if (IsDead)
@@ -182,11 +191,11 @@ sealed class BodyPoser
         _isActing = true;
     }
 
-    /// <summary>Shows a jump, while somebody moves the unit through the air for so many seconds.</summary>
+    /// <summary>Shows a jump of this length. Does not move the unit.</summary>
     public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
-    /// <param name="side">−1 from its left, 1 from its right.</param>
-    /// <param name="part">Of its whole health.</param>
+    /// <param name="side">Where the hit comes from: −1 is left, 1 is right.</param>
+    /// <param name="part">Damage, as a part of the unit's full health.</param>
     public void Flinch(float side, bool isHead, float part)
     {
         if (IsDead)
@@ -198,7 +207,7 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
-    /// <param name="move">How it falls; nothing when something else moves it.</param>
+    /// <param name="move">Movement that shows the fall. Empty if something else moves the body.</param>
     public void Die(string move)
     {
         if (IsDead)
@@ -209,16 +218,21 @@ sealed class BodyPoser
             _figure.Play(move, 0, 0.06f);
     }
 
-    /// <summary>Chooses how it dies by where the hit came from, as the body sees it: to the right, ahead.</summary>
-    /// <param name="hasWallBehind">Nobody falls backwards into a wall.</param>
-    public string DeathFrom(Vector2 side, bool isThrown, bool canSlump, bool hasWallBehind)
+    /// <summary>Returns the movement for a death. The side is where the hit came from: x to the right of the body, y ahead.</summary>
+    /// <param name="hasWallBehind">True if there is no room to fall backwards.</param>
+    public string DeathFrom(Vector2 side, bool isThrown, bool canHang, bool hasWallBehind)
     {
         int wanted = (int)_animator.GetFloat(BodyParameter.Death);
         if (wanted > 0 && wanted < Deaths.Length)
             return Deaths[wanted];
-        return isThrown && !hasWallBehind ? "death-blast" : canSlump ? "death-cover"
-            : MathF.Abs(side.X) > MathF.Abs(side.Y) * 1.2f ? "death-side"
-            : side.Y < 0 || hasWallBehind || Dice.Int(0, 3) == 0 ? "death-face" : "death-back";
+        if (isThrown && !hasWallBehind)
+            return "death-blast";
+        if (canHang)
+            return "death-cover";
+        if (MathF.Abs(side.X) > MathF.Abs(side.Y) * 1.2f)
+            return "death-side";
+        bool fallsForward = side.Y < 0 || hasWallBehind || Dice.Int(0, 3) == 0;
+        return fallsForward ? "death-face" : "death-back";
     }
 
     public void Revive()
@@ -241,7 +255,7 @@ sealed class BodyPoser
         };
         float seconds = clip.Seconds / MathF.Max(speed, 0.01f);
         if (Held is Arms.Heavy or Arms.Launcher)
-            Act(move, seconds);         // on one knee, with the whole body
+            Act(move, seconds);         // kneels, so the legs take part
         else
             _figure.PlayUpper(move, seconds);
     }
@@ -252,27 +266,31 @@ sealed class BodyPoser
     {
         Measure(time);
         _runs = _state.Movement >= MovementState.Running && _speed > SlowestStep;
-        _aims = !Holds(Arms.None) && !IsInCover && !_runs && !_state.IsUpperBodyOff && (_state.HoldsUp ?? (_state.Look > 0 && _state.Ready == 0));
+        bool canAim = !_runs && !IsInCover && !_state.IsUpperBodyOff;
+        bool holdsUp = _state.HoldsUp ?? (_state.Look > 0 && _state.Ready == 0);
+        _aims = canAim && holdsUp && !Holds(Arms.None);
         if (!IsDead)
             Choose(time);
         Duck(time);
 
-        // Aim and recoil fade in and out with the pose, or the weapon would jump.
-        bool points = _aims && !IsDead && !_isActing && Held != Arms.Blade;
+        // The aim and the recoil fade in and out with the pose, or the weapon would jump.
+        bool points = IsAiming && !_isActing && Held != Arms.Blade;
         _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
         var aim = Sway(time) * _look;
-        (_figure.AimYaw, _figure.AimPitch) = (aim.X, -aim.Y);
+        _figure.AimYaw = aim.X;
+        _figure.AimPitch = -aim.Y;
         float shot = _state.SinceShot;
         _figure.Recoil = IsDead || shot > 1 ? 0 : MathF.Exp(-shot / ShotSwing) * MathF.Cos(16 * shot);
         _hurt = Maths.MoveToward(_hurt, 0, time / 4);
         _figure.Breath = IsDead ? 0 : IsWeak ? 2 : 1 + _hurt * 0.4f;
-        _figure.RunSpeed = IsDead || _isActing || IsCrouching || _speed < SlowestStep ? 0 : _speed;
+        bool hasLegsFree = !IsDead && !_isActing && !IsCrouching;
+        _figure.RunSpeed = hasLegsFree && _speed >= SlowestStep ? _speed : 0;
         _figure.StrideOffset = _animator.GetFloat(BodyParameter.MoveAnimationOffset);
         string pace = _state.Movement == MovementState.Sprinting ? BodyParameter.SprintMultiplier : BodyParameter.MoveMultiplier;
         _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
     }
 
-    /// <summary>Whoever does not look through his sight holds the weapon loosely: it trails behind his aim and never quite rests.</summary>
+    /// <summary>Returns the angles of the aim. Without a scope, the weapon lags behind the aim and never rests completely.</summary>
     Vector2 Sway(float time)
     {
         _sway = Maths.MoveToward(_sway, _state.SwaysFreely ? 1 : 0, time / 0.25f);
@@ -287,63 +305,76 @@ sealed class BodyPoser
 
     void Choose(float time)
     {
-        if (_runs && !_isActing && _speed >= SlideSpeed && WayLeft < SlideLength)
+        bool hasToSlide = _speed >= SlideSpeed && DistanceLeft < SlideLength;
+        if (_runs && hasToSlide && !_isActing)
             Act("slide", BodyMove.Read("slide").Length * SlideSpeed * 1.36f / MathF.Max(_speed, SlideSpeed));
         if (_isActing)
         {
-            // Who slides into his cover with the finger down comes out of it at once: the first shot does not wait.
+            // A unit that wants to fire gets up before its slide into cover is over, so that the first shot is not late.
             bool rises = _aims && _figure.PoseName == "slide" && _speed < SlideSpeed / 2;
             if (_figure.IsMoving && !rises)
                 return;
             _isActing = false;
         }
-        var wanted = _posture;
-        foreach (var posture in Postures)
-            if (posture.When(this))
-            {
-                wanted = posture;
-                break;
-            }
+        var wanted = FindPosture();
         if (wanted != _posture)
         {
-            (_posture, _glance) = (wanted, Dice.Float(3, 5));
-            _isHanding = wanted.Enter.Length > 0 && !Holds(Arms.None);
-            if (_isHanding)
+            _posture = wanted;
+            _untilGlance = Dice.Float(3, 5);
+            _isEntering = wanted.Enter.Length > 0 && !Holds(Arms.None);
+            if (_isEntering)
                 _figure.Play(wanted.Enter);
         }
-        if (_isHanding && _figure.IsMoving)
+        if (_isEntering && _figure.IsMoving)
             return;
-        _isHanding = false;
+        _isEntering = false;
         if (LooksOver(time))
             return;
-        string shows = _state.Instead(wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows });
-        if (!ReferenceEquals(shows, _shows))
-            (_shows, _isMove, _name) = (shows, shows[0] == '~', shows.TrimStart('~'));
-        if (_isMove)
-            _figure.Keep(_name, wanted.Seconds);
-        else
-            _figure.SetPose(_name, wanted.Seconds);
+        Show(_state.Instead(wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows }), wanted.Seconds);
     }
 
-    /// <summary>Whoever hides wants to know what the others do.</summary>
+    Posture FindPosture()
+    {
+        foreach (var posture in Postures)
+            if (posture.When(this))
+                return posture;
+        return _posture;
+    }
+
+    void Show(string shows, float seconds)
+    {
+        if (!ReferenceEquals(shows, _shows))
+        {
+            _shows = shows;
+            _isMove = shows[0] == '~';
+            _name = shows.TrimStart('~');
+        }
+        if (_isMove)
+            _figure.Keep(_name, seconds);
+        else
+            _figure.SetPose(_name, seconds);
+    }
+
+    /// <summary>Lets a hiding unit look over its cover from time to time. Returns whether it is doing so.</summary>
     bool LooksOver(float time)
     {
         if (_posture.Shows != "hide" || _figure.IsUpperMoving)
             return false;
         if (_figure.PoseName == "look-over")
             return _figure.IsMoving && !IsInDanger;
-        _glance -= time;
-        if (_glance > 0 || IsInDanger)
+        _untilGlance -= time;
+        if (_untilGlance > 0 || IsInDanger)
             return false;
-        _glance = Dice.Float(3, 5);
+        _untilGlance = Dice.Float(3, 5);
         _figure.Play("look-over", 0, 0.1f);
         return true;
     }
 
-    /// <summary>Covers differ in height, and whatever the body does behind one, reloading too, its head stays down.</summary>
+    /// <summary>Keeps the head behind the edge of the cover, whatever the body is doing there.</summary>
     void Duck(float time)
     {
-        bool hides = Edge != null && !IsDead && IsCrouching && IsInCover;
+        bool isHidden = IsCrouching && IsInCover;
+        bool hides = Edge != null && isHidden && !IsDead;
         _figure.Ducks = Maths.MoveToward(_figure.Ducks, hides ? 1 : 0, time / 0.12f);
         if (!hides)
             return;
@@ -351,7 +382,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Scripts can play every movement by setting a trigger of its name.</summary>
+    /// <summary>Plays the movement for a trigger. Scripts can play any movement by its name.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)
@@ -360,24 +391,21 @@ sealed class BodyPoser
             Act(move);
     }
 
-    /// <summary>
-    /// Legs follow the ground that passes below them, whoever moves the unit: its agent, a script, or nobody. A jump to
-    /// another position is no step.
-    /// </summary>
+    /// <summary>Measures how fast the body really moves, so that the legs fit, whoever moves the unit. Ignores jumps to another position.</summary>
     void Measure(float time)
     {
         var position = _figure.Transform.Position;
         if (time > 0)
         {
-            var way = _figure.Transform.ToLocalDirection((position - _position).WithY(0));
-            float speed = way.Length() / time;
-            if (!_isMoved || speed > Leap)
-                (speed, way) = (0, default);
+            var step = _figure.Transform.ToLocalDirection((position - _position).WithY(0));
+            float speed = step.Length() / time;
+            if (!_hasPosition || speed > Leap)
+                (speed, step) = (0, default);
             _speed += (speed - _speed) * (1 - MathF.Exp(-18 * time));
-            if (way != default)
-                _figure.RunDirection = Vector2.Lerp(_figure.RunDirection, Vector2.Normalize(new(way.X, way.Z)), 1 - MathF.Exp(-14 * time));
+            if (step != default)
+                _figure.RunDirection = Vector2.Lerp(_figure.RunDirection, Vector2.Normalize(new(step.X, step.Z)), 1 - MathF.Exp(-14 * time));
             _position = position;
         }
-        _isMoved = true;
+        _hasPosition = true;
     }
 }

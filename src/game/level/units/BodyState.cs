@@ -1,4 +1,4 @@
-// What the game last told a body to do, as plain numbers. The poser turns it into a pose; nothing reads it back but the model.
+// What the game last told a body to do. BodyPoser turns this into a pose.
 namespace Korvel.Vosk;
 
 public enum ActionState
@@ -17,16 +17,16 @@ public enum MovementState
     Sprinting,
 }
 
-/// <summary>What the upper body does once: its length at speed 1.</summary>
+/// <summary>A movement of the upper body that is played once, such as a reload. Seconds is its length at normal speed.</summary>
 [AuthoredRecord]
 public sealed class BodyClip
 {
     [Authored] public float Seconds = 1;
 
-    /// <summary>Whether the weapon goes down meanwhile, as it does while reloading.</summary>
+    /// <summary>True if the unit lowers its weapon meanwhile, as for a reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>The movement that shows it; a reload without one has that of its kind of weapon.</summary>
+    /// <summary>Name of the movement. If empty, a reload uses the movement for this kind of weapon.</summary>
     [Authored] public string Move = "";
 }
 
@@ -36,7 +36,7 @@ public sealed class BodyState
 
     public MovementState Movement { get; set; }
 
-    /// <summary>How much the body looks at its aim, stands ready with the weapon low, holds it to the eye, walks.</summary>
+    /// <summary>The following values are strengths from 0 to 1. This one turns the upper body to its aim.</summary>
     public float Look { get; set; }
 
     public float Ready { get; set; }
@@ -47,7 +47,7 @@ public sealed class BodyState
 
     public float Pelvis { get; set; } = 1;
 
-    /// <summary>How firmly the hands hold the weapon: where it is now, and where it is going.</summary>
+    /// <summary>How firmly the hands hold the weapon. Moves toward HandsTarget.</summary>
     public float Hands { get; set; }
 
     public float HandsTarget { get; set; }
@@ -64,22 +64,22 @@ public sealed class BodyState
 
     public bool HoldsWeaponLeft { get; set; }
 
-    /// <summary>Whether the unit holds somebody before it.</summary>
+    /// <summary>Whether the unit holds a hostage in front of itself.</summary>
     public bool HoldsCaptive { get; set; }
 
-    /// <summary>The kind of weapon in the hands.</summary>
+    /// <summary>Kind of the weapon in the hands.</summary>
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
-    /// <summary>The kind of weapon for which the body stands.</summary>
+    /// <summary>Kind of weapon for which the body poses. A script can choose another one than the weapon in the hands.</summary>
     public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
 
-    /// <summary>Whether the weapon is held up as if it aimed, or carried; without a value that follows from what it does.</summary>
+    /// <summary>True to hold the weapon up, false to carry it. If null, this follows from what the unit does.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Poses and movements that this kind of unit shows instead of others.</summary>
+    /// <summary>Names of poses and movements, and what this kind of unit shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
-    /// <summary>Angles from what is ahead to the aim, to the right and downwards.</summary>
+    /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>
     public Vector2 AimInput { get; set; }
 
     public Vector2 MoveInput { get; set; }
@@ -92,12 +92,17 @@ public sealed class BodyState
 
     public float ClipProgress => Clip == null ? 1 : MathF.Min(ClipTime * ClipSpeed / MathF.Max(Clip.Seconds, 0.01f), 1);
 
-    /// <summary>Seconds since the last shot; long ago when the weapon rests.</summary>
+    /// <summary>Seconds since the last shot. Very large if the unit has stopped firing.</summary>
     public float SinceShot { get; set; } = float.MaxValue;
 
     public string Instead(string shows) => Replaced?.GetValueOrDefault(shows) ?? shows;
 
-    public void Play(BodyClip clip, float speed) => (Clip, ClipTime, ClipSpeed) = (clip, 0, speed);
+    public void Play(BodyClip clip, float speed)
+    {
+        Clip = clip;
+        ClipTime = 0;
+        ClipSpeed = speed;
+    }
 
     public void StopClip() => Clip = null;
 

@@ -2,10 +2,10 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lets a piece of clothing bend with the body that wears it, and gives it back its own bones.</summary>
+/// <summary>Attaches clothes to the bones of a body, and detaches them.</summary>
 public static class BoneMerge
 {
-    /// <summary>Each bone becomes that of the same name of the target, where it has one.</summary>
+    /// <summary>Replaces the bones of the clothes by the target's bones of the same name.</summary>
     public static void MergeSkin(Skin source, ISkin target)
     {
         source.Root = target.Bones[(int)Bone.Hips];
@@ -21,7 +21,7 @@ public static class BoneMerge
         }
     }
 
-    /// <summary>It stays as it is bent at this moment, and goes with its own object from now on.</summary>
+    /// <summary>Gives the clothes bones of their own again. They keep their present shape.</summary>
     public static void UnmergeSkin(Skin source)
     {
         var root = source.Root = CreateBone(source.Root, source.Transform);
@@ -33,12 +33,14 @@ public static class BoneMerge
     {
         var bone = new SceneObject(source.Name) { Layer = parent.Object.Layer }.Transform;
         bone.SetParent(parent);
-        (bone.Position, bone.Rotation, bone.LocalScale) = (source.Position, source.Rotation, source.LocalScale);
+        bone.Position = source.Position;
+        bone.Rotation = source.Rotation;
+        bone.LocalScale = source.LocalScale;
         return bone;
     }
 }
 
-/// <summary>Lets the piece on its object bend with a body of the same scene from the beginning.</summary>
+/// <summary>Attaches the clothes on its object to a body in the same scene, from the start.</summary>
 public sealed class BoneMergeComponent : Component
 {
     [Authored] FigureBody? _target;

@@ -1,26 +1,25 @@
-// Where somebody who falls has room. The movement of a fall says where he will lie; if a wall or his own cover is there, he turns
-// on the way down, or falls in another way.
+// Finds room for a body that falls. If it would end in a wall or in its own cover, it turns while it falls, or falls in another way.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A movement, and how the body goes besides: degrees to its right, metres as it sees them.</summary>
-readonly record struct Fall(string Move, float Turn = 0, Vector3 Way = default);
+/// <summary>A movement, and how the whole body turns and moves meanwhile: degrees to its right, and metres in its own space.</summary>
+readonly record struct Fall(string Move, float Turn = 0, Vector3 Offset = default);
 
 static class FallRoom
 {
     const float Reach = 2.6f;
 
-    /// <summary>Covers on which somebody can hang; whatever is longer than a chest is deep.</summary>
+    /// <summary>Metres: height and greatest distance of a cover on which a body can fall, and the depth on which its chest can lie.</summary>
     const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1, Deep = 0.4f;
 
-    /// <summary>For which cover "slump" and "slump-on" were made: its height, and the way to it.</summary>
+    /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
-    /// <summary>Small turns first, for every movement: they look like the shot. Large ones are for narrow places.</summary>
+    /// <summary>Degrees to try. Small turns first, because they fit the direction of the shot; large ones are for narrow places.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Balls around the parts of a body: bone, middle in its frame, radius.</summary>
+    /// <summary>Spheres around the parts of a body: bone, center in the bone's space, radius.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.17f), (Bone.Chest, new(0, 0.14f, 0), 0.18f), (Bone.Hips, default, 0.17f),
@@ -28,10 +27,11 @@ static class FallRoom
         (Bone.RightThigh, new(0, -0.3f, 0), 0.09f), (Bone.RightShin, new(0, -0.2f, 0), 0.08f), (Bone.RightFoot, new(0, -0.04f, -0.06f), 0.1f),
         (Bone.LeftForearm, default, 0.07f), (Bone.LeftHand, new(0, -0.06f, 0), 0.07f),
         (Bone.RightForearm, default, 0.07f), (Bone.RightHand, new(0, -0.06f, 0), 0.07f),
-        (Bone.Weapon, new(0, 0, 0.1f), 0.05f), (Bone.Weapon, new(0, 0, -0.15f), 0.05f), (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
+        (Bone.Weapon, new(0, 0, 0.1f), 0.05f), (Bone.Weapon, new(0, 0, -0.15f), 0.05f),
+        (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
     ];
 
-    /// <summary>The first of these movements that ends where nothing is; none in a place too narrow to lie down.</summary>
+    /// <summary>Returns the first of these movements that ends in a free place, or null if there is no room to lie down.</summary>
     public static Fall? Find(Transform body, params ReadOnlySpan<string> moves)
     {
         var things = ThingsNear(body);
@@ -43,20 +43,23 @@ static class FallRoom
         return null;
     }
 
-    /// <summary>How somebody falls onto the low cover before him: with his arms over it, or with his chest on it where it is deep.</summary>
+    /// <summary>Returns how a unit falls onto the low cover in front of it: with its arms or, on a deep cover, with its chest. Null if it cannot.</summary>
     public static Fall? FindOnCover(Transform body)
     {
         int walls = Layers.MaskOf("Wall");
-        if (!Physics.Raycast(body.Position + Vector3.UnitY * (LowestCover - 0.1f), body.Forward, out var side, FurthestCover, walls)
-            || HeightAt(0.06f) is not { } height || height is < LowestCover or > HighestCover)
+        if (!Physics.Raycast(body.Position + Vector3.UnitY * (LowestCover - 0.1f), body.Forward, out var side, FurthestCover, walls))
             return null;
-        var fall = new Fall(HeightAt(Deep) is { } behind && behind > height - 0.1f ? "death-on-cover" : "death-cover", 0,
-            new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // he does touch it
+        if (HeightAt(0.06f) is not (>= LowestCover and <= HighestCover and var height))
+            return null;
+        bool isDeep = HeightAt(Deep) > height - 0.1f;
+        var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // smaller spheres, because the body touches the cover
 
-        float? HeightAt(float further) =>
-            Physics.Raycast((body.Position + body.Forward * (side.Distance + further)).WithY(body.Position.Y + 1.7f), -Vector3.UnitY, out var top, 1.6f, walls)
-                ? top.Point.Y - body.Position.Y : null;
+        float? HeightAt(float behindEdge)
+        {
+            var above = (body.Position + body.Forward * (side.Distance + behindEdge)).WithY(body.Position.Y + 1.7f);
+            return Physics.Raycast(above, -Vector3.UnitY, out var top, 1.6f, walls) ? top.Point.Y - body.Position.Y : null;
+        }
     }
 
     static List<Collider> ThingsNear(Transform body)
@@ -66,13 +69,13 @@ static class FallRoom
         return things;
     }
 
-    /// <param name="size">Of the balls, against their own.</param>
+    /// <param name="size">Scale of the spheres. Below 1 the body may touch objects.</param>
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
         foreach (var (middle, radius) in Lying(fall.Move))
         {
-            var at = body.ToWorldPoint(middle.Turned(turned) + fall.Way);
+            var at = body.ToWorldPoint(middle.Turned(turned) + fall.Offset);
             foreach (var thing in things)
                 if (Vector3.Distance(thing.ClosestPoint(at), at) < radius * size)
                     return false;
@@ -80,7 +83,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>A body at the end of a movement, seen from where it began.</summary>
+    /// <summary>Returns the spheres of a body that lies at the end of a movement, relative to the position where the fall began.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;
@@ -90,8 +93,11 @@ static class FallRoom
         var (pose, skeleton) = (new Pose(), new Skeleton());
         move.Sample(move.Length + BodyMove.LongestDelay, pose);
         skeleton.Solve(pose);
-        return known[name] = Array.ConvertAll(Parts, part =>
-            ((Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1), part.Radius));       // tables have what is ahead at negative z
+        return known[name] = Array.ConvertAll(Parts, part => (Place(part), part.Radius));
+
+        // Movements come from tables, where ahead is negative z.
+        Vector3 Place((Bone Bone, Vector3 Middle, float Radius) part) =>
+            (Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1);
     }
 
     sealed class Known

@@ -1,5 +1,5 @@
-// How much a unit, a cover or a piece of clothing can still take, and the bars that show it.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// Health, and the bars that show it.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct Health
@@ -15,7 +15,7 @@ public struct Health
     public readonly float Normalize => Current / Max;
 }
 
-/// <summary>Hits leave so much, for what he does next.</summary>
+/// <summary>Damage does not take a boss below this health, so that he reaches the next part of his fight.</summary>
 public struct ImmortalHealthActivator
 {
     public float HealthForActivate;
@@ -25,7 +25,7 @@ public struct HealthView
 {
     [NotForScripts] public List<BaseStatBar>? Views;
 
-    /// <summary>A bar may go before the unit, with its window; it is dropped here.</summary>
+    /// <summary>A window may destroy its bar before the unit is destroyed. Such bars are removed here.</summary>
     readonly List<BaseStatBar> Bars
     {
         get
@@ -42,7 +42,7 @@ public struct HealthView
             (Views ??= []).Add(view);
     }
 
-    /// <summary>The bar over the unit, where it has one.</summary>
+    /// <summary>Returns the bar over the unit, or null.</summary>
     [NotForScripts]
     public readonly StatBar? GetHPBar() => Bars.OfType<StatBar>().FirstOrDefault();
 
@@ -77,19 +77,19 @@ public struct HealthView
     }
 }
 
-/// <summary>Moves and scales the bar of an object that is not of the usual size.</summary>
+/// <summary>Moves and scales the health bar of an object with an unusual size.</summary>
 [AuthoredRecord]
 public struct HealthBarOffsets
 {
     [Authored] public Vector3 Position, Scale;
 }
 
-/// <summary>A unit's picture with bars for health and stamina, which floats over it.</summary>
+/// <summary>Portrait of a unit, with bars for health and charge, that stays above it.</summary>
 public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
 
-    /// <summary>How far the bar stands over the unit in the world, and beside that on the canvas.</summary>
+    /// <summary>Offset from the unit in metres, and from there on the canvas.</summary>
     public Vector3 worldOffset, canvasOffset;
 
     [NotForScripts]
@@ -101,7 +101,6 @@ public struct HeroUIView : IRemovable
     }
 }
 
-/// <summary>Follows hits and what comes back by itself.</summary>
 public sealed class HealthBarUpdateSystem : EntitySystem
 {
     Filter _seen = null!;
@@ -151,13 +150,13 @@ public sealed class HeroUIViewPositionSystem : EntitySystem
     }
 }
 
-/// <summary>What the unit's body shows when it is hit.</summary>
+/// <summary>Effects that the unit's body shows when it is hit.</summary>
 public struct UnitFeedbacks
 {
     public UnitFeedbacksManager? Manager;
 }
 
-/// <summary>Shows that the unit was hit, once.</summary>
+/// <summary>Plays the effects of a hit once.</summary>
 public struct VisualBlink;
 
 public sealed class VisualBlinksSystem : EntitySystem

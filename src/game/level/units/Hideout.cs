@@ -1,5 +1,5 @@
-// What the player's body has to know while he hides, because he is seen from behind: how high the edge before him is, and whether
-// somebody aims at him. It looks a few times a second; covers can break.
+// What the player's body has to know while he is in cover: the height of the cover's edge, and whether an enemy aims at him. Updated
+// several times per second, because covers can break.
 namespace Korvel.Vosk;
 
 sealed class Hideout(Entity unit)
@@ -10,7 +10,7 @@ sealed class Hideout(Entity unit)
 
     float _wait;
 
-    /// <summary>Metres above his feet; nothing where he does not hide behind a low cover.</summary>
+    /// <summary>Metres above the player's feet. Null if he is not behind a low cover.</summary>
     public float? Edge { get; private set; }
 
     public bool IsAimedAt { get; private set; }
@@ -19,7 +19,9 @@ sealed class Hideout(Entity unit)
     {
         if (!isHidden)
         {
-            (_wait, Edge, IsAimedAt) = (0, null, false);
+            _wait = 0;
+            Edge = null;
+            IsAimedAt = false;
             return;
         }
         _wait -= time;
@@ -29,17 +31,21 @@ sealed class Hideout(Entity unit)
         Edge = FindEdge();
         IsAimedAt = false;
         foreach (var other in Units.In(unit.World!))
-            IsAimedAt |= other.Get<ecs.Party>().type == EnumParty.EVIL && other.Get<ecs.Health>().IsAlive && other.Get<ecs.UnitView>().Model is { IsAiming: true };
+            IsAimedAt |= IsAimingEnemy(other);
     }
+
+    static bool IsAimingEnemy(Entity other) =>
+        other.Get<ecs.Party>().type == EnumParty.EVIL && other.Get<ecs.Health>().IsAlive && other.Get<ecs.UnitView>().Model is { IsAiming: true };
 
     float? FindEdge()
     {
         if (unit.Get<ecs.CurrentCover>().Entity is not { IsAlive: true } cover)
             return null;
-        var (at, ahead) = (unit.Get<ecs.TRS>().pos, cover.Get<ecs.TRS>().forward);
+        var at = unit.Get<ecs.TRS>().pos;
+        var ahead = cover.Get<ecs.TRS>().forward;
         float edge = 0;
-        for (float way = 0.5f; way < 1; way += 0.2f)
-            if (Physics.Raycast(at + ahead * way + Vector3.UnitY * Highest, -Vector3.UnitY, out var top, Highest, Layers.MaskOf("Wall")))
+        for (float distance = 0.5f; distance < 1; distance += 0.2f)
+            if (Physics.Raycast(at + ahead * distance + Vector3.UnitY * Highest, -Vector3.UnitY, out var top, Highest, Layers.MaskOf("Wall")))
                 edge = MathF.Max(edge, top.Point.Y - at.Y);
         return edge > Lowest ? edge : null;
     }

@@ -1,4 +1,4 @@
-// Where a body can be hit: colliders with the names that hit and death packs use.
+// The parts of a body that can be hit. Records of hits and deaths refer to them by name.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -14,10 +14,10 @@ public sealed class HitReaction : Component
 
     double _end;
 
-    /// <summary>"Head", "Chest" and "Hips" are always among them.</summary>
+    /// <summary>"Head", "Chest" and "Hips" are needed.</summary>
     [Authored] public List<HitPoint> Points = [];
 
-    /// <summary>The body gives way to hits; the dead do not.</summary>
+    /// <summary>Whether hits move the body. False after death.</summary>
     public bool IsFullBodyOn { get; set; } = true;
 
     public bool InProgress => Clock.Time < _end;

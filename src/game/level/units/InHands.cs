@@ -1,4 +1,4 @@
-// What comes into the hands of a body and leaves them while it moves: magazines, shells, a bottle to throw. Movements say when.
+// Shows what a unit takes into its hands during a movement: magazines, shells, a bottle to throw. Events in the movement say when.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -14,7 +14,7 @@ sealed class InHands
     Renderer? _looks;
     string _shape = "";
 
-    /// <param name="tell">Hears of each moment that counts, by its name.</param>
+    /// <param name="tell">Receives the names of all other events, such as "step".</param>
     public InHands(FigureBody figure, Action<string> tell)
     {
         (_figure, _tell) = (figure, tell);
@@ -36,7 +36,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>The weapon is whole again and nothing else is in the hands: whatever was going on has been interrupted.</summary>
+    /// <summary>Shows the complete weapon and nothing else in the hands, even if a movement was interrupted.</summary>
     public void Restore()
     {
         if (_looks.IsAlive())
@@ -60,7 +60,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Shows the weapon without its magazine, where there is a shape of it.</summary>
+    /// <summary>Shows the weapon without its magazine, if there is a shape for this.</summary>
     void Open(bool isOpen)
     {
         if (_looks.IsAlive())
@@ -95,14 +95,14 @@ sealed class InHands
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }
 
-    /// <summary>A word such as "magazine" means that of the weapon.</summary>
+    /// <summary>Returns the weapon's own shape for a word such as "magazine", or else the general one. Empty if there is none.</summary>
     string ShapeOf(string what) => what == "none" ? "" : ShapeReader.Has($"{_shape}-{what}") ? $"{_shape}-{what}" : ShapeReader.Has(what) ? what : "";
 
-    /// <summary>Tables have what is ahead at negative z.</summary>
+    /// <summary>Converts a point from a table, where ahead is negative z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 
-/// <summary>Falls, bounces, lies there for a moment and is gone.</summary>
+/// <summary>Falls, bounces, and disappears after some seconds.</summary>
 public sealed class FallingThing : Component
 {
     const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f, Thickness = 0.03f;

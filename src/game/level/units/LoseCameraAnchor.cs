@@ -3,14 +3,13 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The eye above a unit that has fallen: from behind it, as the template says, and from higher or from another side where something
-/// would stand between them. It stays with the chest, wherever the body rolls and whatever falls beside it. On its way there, from
-/// what the main camera sees just then, it comes nearer where it would pass through a wall.
+/// Shows a unit that has fallen. The template says where the camera belongs; if a wall would hide the body there, it looks from
+/// higher up or from another side. It stays with the unit's chest, even if the body rolls away.
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
-    /// <summary>Degrees round the unit and upward, from the template's position. The first from which all of the body is seen is taken.</summary>
-    static readonly (float Turn, float Rise)[] Seats =
+    /// <summary>Degrees around the unit and upwards, from the template's position. The first direction that shows the whole body is taken.</summary>
+    static readonly (float Turn, float Rise)[] Directions =
     [
         (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
         (100, 10), (-100, 10), (0, 40), (60, 38), (-60, 38), (100, 30), (-100, 30), (150, 20), (-150, 20),
@@ -19,28 +18,31 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres that have to be free: above the middle of a part, on each side of the eye, and behind it.</summary>
+    /// <summary>Metres without a wall: above each part of the body, on both sides of the camera, and behind it.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
-    /// <summary>Seconds from where the main camera was to the first seat, and from one look for a better seat to the next.</summary>
-    const float Rising = 0.7f, Patience = 0.2f;
+    /// <summary>Seconds that the camera takes to reach its position, and between two searches for a better one.</summary>
+    const float Approach = 0.7f, SearchInterval = 0.2f;
 
-    /// <summary>How fast it goes over to another seat.</summary>
+    /// <summary>Part of the angle to a new direction that the camera covers per second.</summary>
     const float Gliding = 5;
 
-    /// <summary>Before a wall it keeps at least this part of its distance; how fast it comes nearer there, and falls back behind it.</summary>
-    const float Nearest = 0.4f, Closing = 5, Returning = 2.5f;
+    /// <summary>Smallest part of its distance from the unit that the camera keeps when a wall is in its path.</summary>
+    const float Nearest = 0.4f;
+
+    /// <summary>Parts of that distance per second by which the camera comes closer at a wall, and moves away after it.</summary>
+    const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
 
     UnitModelController? _model;
-    Vector3 _offset;                            // from the unit, as the template says
-    Vector3 _from;                              // where the main camera was when the unit fell
-    (float Turn, float Rise) _seat, _at;        // the chosen seat, and how far it has gone over to that
-    float _untilLook;                           // seconds
-    float _risen;                               // the part of its way to the first seat that it has gone
-    float _distance;                            // the part of its distance that walls leave
-    bool _hasSeat;
+    Vector3 _offset;                            // from the unit, as in the template
+    Vector3 _start;                             // of the main camera, when the unit fell
+    (float Turn, float Rise) _wanted, _current;
+    bool _hasDirection;
+    float _untilSearch;                         // seconds
+    float _approached;                          // part of the path from _start, from 0 to 1
+    float _distance;                            // part of the full distance that walls leave free
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 
@@ -49,67 +51,83 @@ public sealed class LoseCameraAnchor : Component
         _model ??= Transform.Parent!.GetComponentInChildren<UnitModelController>();
         if (_model is not { Unit: { IsAlive: true } unit, Skin: { } body } || unit.Get<ecs.Health>().IsAlive)
         {
-            (_hasSeat, _seat, _untilLook, _risen, _distance) = (false, Seats[0], 0, 0, 1);
-            _from = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
+            StayWithMainCamera();
             return;
         }
-        if ((_untilLook -= Clock.DeltaTime) <= 0)
+        _untilSearch -= Clock.DeltaTime;
+        if (_untilSearch <= 0)
         {
-            Choose(body);
-            _untilLook = Patience;
+            ChooseDirection(body);
+            _untilSearch = SearchInterval;
         }
-        float part = _hasSeat ? Math.Min(1, Gliding * Clock.DeltaTime) : 1;
-        _at = (float.Lerp(_at.Turn, _seat.Turn, part), float.Lerp(_at.Rise, _seat.Rise, part));
-        _hasSeat = true;
-        _risen = Math.Min(1, _risen + Clock.DeltaTime / Rising);
-        var eye = Vector3.Lerp(_from, EyeAt(body, _at), Ease.InOutSine.At(_risen));
+        float part = _hasDirection ? Math.Min(1, Gliding * Clock.DeltaTime) : 1;
+        _current = (float.Lerp(_current.Turn, _wanted.Turn, part), float.Lerp(_current.Rise, _wanted.Rise, part));
+        _hasDirection = true;
+        _approached = Math.Min(1, _approached + Clock.DeltaTime / Approach);
+        var camera = Vector3.Lerp(_start, PositionAt(body, _current), Ease.InOutSine.At(_approached));
         var chest = body.Bones[(int)Bone.Chest].Position;
-        float free = _risen < 1 ? FreePart(chest, eye) : 1;
+        float free = _approached < 1 ? FreePart(chest, camera) : 1;
         _distance = Maths.MoveToward(_distance, free, (free < _distance ? Closing : Returning) * Clock.DeltaTime);
-        Transform.Position = Vector3.Lerp(chest, eye, _distance);
+        Transform.Position = Vector3.Lerp(chest, camera, _distance);
     }
 
-    /// <summary>Of the way from the chest to the eye: up to the first wall.</summary>
-    static float FreePart(Vector3 chest, Vector3 eye)
+    void StayWithMainCamera()
     {
-        float length = Vector3.Distance(chest, eye);
-        return Physics.Raycast(chest, eye - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
+        _hasDirection = false;
+        _wanted = Directions[0];
+        _untilSearch = 0;
+        _approached = 0;
+        _distance = 1;
+        _start = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
     }
 
-    /// <summary>Once it has arrived it stays, unless another seat is better.</summary>
-    void Choose(ISkin body)
+    /// <summary>Returns the part of the line from the chest to the camera that is in front of the first wall.</summary>
+    static float FreePart(Vector3 chest, Vector3 camera)
     {
-        int least = _risen < 1 ? int.MaxValue : CountHidden(body, _seat);
-        foreach (var seat in Seats)
+        float length = Vector3.Distance(chest, camera);
+        return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
+    }
+
+    /// <summary>Chooses the direction that shows most of the body. After its approach, the camera changes only to a better one.</summary>
+    void ChooseDirection(ISkin body)
+    {
+        int least = _approached < 1 ? int.MaxValue : CountHidden(body, _wanted);
+        foreach (var direction in Directions)
         {
             if (least == 0)
                 return;
-            if (CountHidden(body, seat) is var hidden && hidden < least)
-                (_seat, least) = (seat, hidden);
+            int hidden = CountHidden(body, direction);
+            if (hidden < least)
+                (_wanted, least) = (direction, hidden);
         }
     }
 
-    Vector3 EyeAt(ISkin body, (float Turn, float Rise) seat)
+    Vector3 PositionAt(ISkin body, (float Turn, float Rise) direction)
     {
         var back = _offset.WithY(0);
-        var raised = Maths.AngleAxis(seat.Rise, Vector3.Cross(back, Vector3.UnitY).Normalized());
+        var raised = Maths.AngleAxis(direction.Rise, Vector3.Cross(back, Vector3.UnitY).Normalized());
         return body.Bones[(int)Bone.Chest].Position
-            + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(seat.Turn, Vector3.UnitY));
+            + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Of the parts of the body; what stands right beside the eye would fill half of the picture, and counts too.</summary>
-    int CountHidden(ISkin body, (float Turn, float Rise) seat)
+    /// <summary>Counts the parts of the body that walls hide. A wall right beside the camera counts, too, because it would fill half of the screen.</summary>
+    int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
-        var eye = EyeAt(body, seat);
+        var camera = PositionAt(body, direction);
         var chest = body.Bones[(int)Bone.Chest].Position;
-        var aside = Vector3.Cross(eye - chest, Vector3.UnitY).Normalized() * Beside;
-        return Parts.Count(part => IsHidden(body.Bones[(int)part].Position, eye)) + (IsHidden(chest, eye + aside) ? 1 : 0) + (IsHidden(chest, eye - aside) ? 1 : 0);
+        var aside = Vector3.Cross(camera - chest, Vector3.UnitY).Normalized() * Beside;
+        int hidden = Parts.Count(part => IsHidden(body.Bones[(int)part].Position, camera));
+        if (IsHidden(chest, camera + aside))
+            hidden++;
+        if (IsHidden(chest, camera - aside))
+            hidden++;
+        return hidden;
     }
 
-    /// <summary>Asked from the part: a wall in which the eye is would not be met from there.</summary>
-    static bool IsHidden(Vector3 part, Vector3 eye)
+    static bool IsHidden(Vector3 part, Vector3 camera)
     {
         part.Y += Above;
-        return Physics.Raycast(part, eye - part, out _, Vector3.Distance(part, eye) + Behind, Walls);
+        // Starts at the body, because a ray that starts inside a wall would not hit it.
+        return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + Behind, Walls);
     }
 }

@@ -1,4 +1,4 @@
-// Stats that equipment and scripts raise and lower: each has a base and the sum of what was added to it.
+// Values of a unit that equipment and scripts change. Each has a base value and the sum of its changes.
 namespace Korvel
 {
     public enum ModVarApplyDirection
@@ -7,7 +7,7 @@ namespace Korvel
         BACKWARD,
     }
 
-    /// <summary>The limits hold for the sum, not for each change.</summary>
+    /// <summary>A value with limits. Only the result is limited, not each change, so changes can be undone in any order.</summary>
     public sealed class ModVar(float val, float min, float max)
     {
         sealed class Shared
@@ -23,7 +23,7 @@ namespace Korvel
 
         public int applies { get; private set; }
 
-        /// <summary>Lets every value read as if only what lasts had been added to it: to see what an effect of the moment does.</summary>
+        /// <summary>True to leave temporary changes out of all values, to see what they do.</summary>
         public static bool use_only_persistent
         {
             get => Host.Current.Store<Shared>().UsesOnlyPersistent;
@@ -33,7 +33,7 @@ namespace Korvel
         public float Get(bool persistent = false) =>
             Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
-        /// <summary>True with this value as the chance.</summary>
+        /// <summary>Returns true with this value as the probability.</summary>
         public bool Dice(bool persistent = false) => Get(persistent) is var chance and > 0 && chance >= Engine.Dice.Float();
 
         public void SetOnChange(Action<float>? callback) => on_change = callback;
@@ -55,7 +55,7 @@ namespace Korvel
             on_change?.Invoke(Get());
         }
 
-        /// <summary>What is left over after the last one is withdrawn is a mistake of somebody; it is said and dropped.</summary>
+        /// <summary>Undoes a change. If something is left after the last one, a caller has made a mistake: it is logged and removed.</summary>
         public void UnTweak(float rel_tweak, bool persistent = false)
         {
             if (applies == 0)
@@ -76,7 +76,8 @@ namespace Korvel
 
         public void Reset()
         {
-            (total_tweak, persistent_tweak, applies) = (0, 0, 0);
+            total_tweak = persistent_tweak = 0;
+            applies = 0;
             on_change?.Invoke(Get());
         }
     }
@@ -98,7 +99,7 @@ namespace ecs
 
         public readonly IReadOnlyList<ActiveModifier> active => _active ?? [];
 
-        /// <summary>Begins anew. A component that nobody has begun does so when it is first used.</summary>
+        /// <summary>Resets all values. Not necessary for a new component.</summary>
         public void Init()
         {
             _values = new ModVar[Count];
@@ -109,12 +110,13 @@ namespace ecs
                     EnumModifier.MOVE_SPEED_MULT => new(1, 0, float.PositiveInfinity),
                     _ => new(0, 0, float.PositiveInfinity),
                 };
-            (_active, id_increment) = ([], 0);
+            _active = [];
+            id_increment = 0;
         }
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        /// <summary>Adds a modifier and returns its number, from 1 on.</summary>
+        /// <summary>Adds a modifier and returns its number, from 1.</summary>
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
@@ -124,7 +126,7 @@ namespace ecs
 
         public void Apply(ConfModifier conf, ModVarApplyDirection dir) => Find(conf.type)?.Apply(conf.value, dir);
 
-        /// <summary>Takes off the last modifier of this kind; returns whether there was one.</summary>
+        /// <summary>Removes the latest modifier with the same values. Returns whether there was one.</summary>
         public bool Remove(ConfModifier conf)
         {
             int known = (_active ??= []).FindLastIndex(entry => entry.conf.type == conf.type
@@ -151,6 +153,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Has its place in the order of the systems; modifiers do not run out by themselves.</summary>
+    /// <summary>Does nothing: modifiers do not end by themselves.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The bodies of a character's bones: still until they are let go, once and for good, with a push.</summary>
+/// <summary>Rigid bodies for the bones of a character. They do not move until EnableRagdoll makes them fall.</summary>
 public sealed class Ragdoll : Component
 {
     const float Torque = 3600;

@@ -1,71 +1,90 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The eye behind a running unit. It keeps to the course: it looks from where the way begins to where it ends, and does not
-/// swing around with the unit at every corner. On the last metres it goes over to the view that the hiding place has.
-/// While the unit stands, it stands behind it as the template says.
+/// Follows a running unit with the camera. It looks along the straight line from the start of the run to its end, so it does not swing
+/// at every corner of the path. On the last metres it changes to the camera of the unit's cover.
 /// </summary>
 /// <remarks>
-/// All of it is reckoned from the unit, never from where the eye was before: so the unit stays in the picture, wherever it
-/// runs. A run begins with what the main camera sees just then, and the eye goes over to its own position from there. Where a
-/// wall would come between them, it follows in the unit's steps: where somebody has run there is room, and no wall.
+/// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide it, the camera moves
+/// along the path on which the unit has come: there is room.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
-    /// <summary>Degrees a second; the second number is for the last metres.</summary>
-    const float Turning = 120, TurningAtLast = 300, LastMetres = 8;
+    /// <summary>Degrees per second by which the camera turns: usually, and at most if it has to be done when the unit arrives.</summary>
+    const float Turning = 120, FastestTurning = 300;
+
+    /// <summary>Metres before the cover from which the camera turns to the cover's direction in any case.</summary>
+    const float LastMetres = 8;
 
     /// <summary>
-    /// Degrees from the course to where the unit will look from its hiding place. With less than the first, or more than the second, the
-    /// eye turns there from the first step on: else it would swing to the course and back.
+    /// Degrees between the course and the direction of the cover. Below the first and above the second, the camera turns to the cover from
+    /// the start, because otherwise it would swing to the course and back.
     /// </summary>
-    const float Aslant = 40, Back = 120;
+    const float SmallAngle = 40, LargeAngle = 120;
 
-    /// <summary>Metres before the hiding place from which on it takes the view of that.</summary>
+    /// <summary>Metres before the cover from which the camera moves to the cover's camera.</summary>
     const float Arriving = 4;
 
-    /// <summary>Degrees that it may still have to turn when it begins to take that view.</summary>
-    const float Turned = 20;
+    /// <summary>Degrees that the camera may still have to turn when it begins to move there.</summary>
+    const float AlmostTurned = 20;
 
-    /// <summary>Seconds after which it has arrived: until then it may still turn to where it belongs.</summary>
+    /// <summary>Seconds after the run in which the camera can still finish its movement.</summary>
     const float Settling = 0.4f;
 
-    /// <summary>Seconds from the view of the moment to its own.</summary>
+    /// <summary>Seconds from the main camera's position at the start of the run to the position behind the unit.</summary>
     const float Joining = 0.6f;
 
-    /// <summary>How long before a wall it leaves its course, and how long that and coming back take, in seconds.</summary>
+    /// <summary>Seconds: how early the camera notices a wall, and how long it takes to the unit's trail and back.</summary>
     const float Foresight = 0.2f, Leaving = 0.15f, Returning = 0.35f;
 
-    /// <summary>Part of the way back to the unit's steps that it takes at once for a corner.</summary>
+    /// <summary>Part of the distance to the trail by which the camera jumps if a corner hides the unit.</summary>
     const float CornerStep = 0.05f;
 
-    /// <summary>Metres: to every wall, from one of the remembered steps to the next, and how near it comes to the unit.</summary>
-    const float Margin = 0.3f, Step = 0.2f, Nearest = 1;
+    /// <summary>Metres from the camera to a wall behind it.</summary>
+    const float Margin = 0.3f;
 
-    /// <summary>Metres a second by which it comes closer in the unit's steps, and falls back again.</summary>
+    /// <summary>Metres between two points of the trail, and from the unit to the camera at least.</summary>
+    const float Step = 0.2f, Nearest = 1;
+
+    /// <summary>Metres per second by which the camera comes closer on the trail, and falls back.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Degrees from its middle to the unit on the left, and to the abilities on its right; the picture is twice 14 wide.</summary>
-    const float Widest = 8, Abilities = 9.7f;
+    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. A 9:16 screen ends at 14.</summary>
+    const float Widest = 8;
 
-    /// <summary>Metres from the unit's middle to its side, with all that it carries.</summary>
+    /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
+    const float Abilities = 9.7f;
+
+    /// <summary>Metres from the middle of the unit to its side, with all that it carries.</summary>
     const float Shoulder = 0.4f;
 
-    /// <summary>The object of the world that has the eye's pose. What hangs on the unit would swing around with it before the view reads it.</summary>
+    /// <summary>Name of an object outside the unit, for view.quill. A child of the unit would turn with it before the camera reads its position.</summary>
     const string Free = "RunEye";
 
-    /// <summary>Where the unit has been, the latest last.</summary>
-    readonly List<Vector3> _steps = [];
+    /// <summary>Where the unit has been in this run. The latest point is the last one.</summary>
+    readonly List<Vector3> _trail = [];
 
-    SceneObject _eye = null!;
-    Vector3 _offset, _joinOffset, _start, _end;
-    Quaternion _tilt, _joinTilt, _heading;
-    float _rest = Settling, _joined = Joining, _arrived, _aside, _behind, _turn;
+    SceneObject _free = null!;
     NavAgent? _agent;
+
+    // From the unit to the camera, relative to _heading: as in the template, and at the start of the run.
+    Vector3 _offset, _startOffset;
+    Quaternion _tilt, _startTilt;
+
+    Vector3 _start, _end;
+    Quaternion _heading;                        // level direction of the camera
+    float _rested = Settling;                   // seconds since the run
+    float _joined = Joining;                    // seconds since its start
+    float _arrived;                             // part of the change to the cover's camera, from 0 to 1
+    float _detour;                              // part of the distance to the trail, from 0 to 1
+    float _detourAngle;                         // degrees around the unit from the course to the trail
+    float _trailLength;                         // metres from the unit back to the camera, if it is on the trail
 
     protected override void OnCreated()
     {
-        (_offset, _tilt, _eye) = (Transform.LocalPosition, Transform.LocalRotation, new SceneObject(Free));
+        _offset = Transform.LocalPosition;
+        _tilt = Transform.LocalRotation;
+        _free = new SceneObject(Free);
         _agent = GetComponentInParent<NavAgent>();
         _heading = Transform.Parent!.Rotation;
     }
@@ -76,150 +95,192 @@ public sealed class RunCameraAnchor : Component
         var runner = _agent is { HasPath: true } ? _agent : null;
         if (runner != null)
             Follow(unit.Position, runner);
-        else if ((_rest += Clock.DeltaTime) > Settling)
-            (_heading, _arrived, _aside) = (unit.Rotation, 0, 0);
-        else if (_aside > 0)
-            return;                                 // walls kept it from the hiding place's view: now the main view turns there from here
+        else if (!Rest(unit))
+            return;
 
         _joined += Clock.DeltaTime;
         float part = Ease.InOutSine.At(Math.Min(1, _joined / Joining));
-        var eye = unit.Position + Vector3.Transform(Vector3.Lerp(_joinOffset, _offset, part), _heading);
-        var rotation = _heading * Quaternion.Slerp(_joinTilt, _tilt, part);
-        if (_arrived > 0 && Cover() is { CameraPoint: { } seat, Cover: { } cover })
+        var position = unit.Position + Vector3.Transform(Vector3.Lerp(_startOffset, _offset, part), _heading);
+        var rotation = _heading * Quaternion.Slerp(_startTilt, _tilt, part);
+        if (_arrived > 0 && FindCover() is { CameraPoint: { } coverCamera, Cover: { } cover })
         {
             part = Ease.InOutSine.At(_arrived);
-            eye = Vector3.Lerp(eye, unit.Position + seat.Position - cover.Position, part);
-            rotation = Quaternion.Slerp(rotation, seat.Rotation, part);
+            position = Vector3.Lerp(position, unit.Position + coverCamera.Position - cover.Position, part);
+            rotation = Quaternion.Slerp(rotation, coverCamera.Rotation, part);
         }
         Transform.Rotation = rotation;
-        Transform.Position = runner != null ? BesideWalls(unit.Position, eye, runner) : eye;
+        Transform.Position = runner != null ? AvoidWalls(unit.Position, position, runner) : position;
         if (runner != null)
-            KeepInPicture(unit.Position + runner.Velocity * Clock.DeltaTime);       // what is drawn follows one frame later
-        (_eye.Transform.Position, _eye.Transform.Rotation) = (Transform.Position, Transform.Rotation);
+            KeepOnScreen(unit.Position + runner.Velocity * Clock.DeltaTime);        // where the unit is when this frame is drawn
+        _free.Transform.Position = Transform.Position;
+        _free.Transform.Rotation = Transform.Rotation;
     }
 
-    protected override void OnDestroyed() => EngineObject.Destroy(_eye);
+    protected override void OnDestroyed() => EngineObject.Destroy(_free);
+
+    /// <summary>Moves the camera behind the unit after the run. Returns false as long as it has to stay where a wall has kept it.</summary>
+    bool Rest(Transform unit)
+    {
+        _rested += Clock.DeltaTime;
+        if (_rested <= Settling)
+            return _detour <= 0;
+        _heading = unit.Rotation;
+        _arrived = 0;
+        _detour = 0;
+        return true;
+    }
 
     void Follow(Vector3 unit, NavAgent runner)
     {
         if (runner.Destination != _end)
         {
             (_start, _end) = (unit, runner.Destination);
-            Join(unit);
+            StartFromMainCamera(unit);
         }
-        if (_steps.Count == 0 || Vector3.Distance(unit, _steps[^1]) > Step)
-            _steps.Add(unit);
-        _rest = 0;
+        if (_trail.Count == 0 || Vector3.Distance(unit, _trail[^1]) > Step)
+            _trail.Add(unit);
+        _rested = 0;
         float left = runner.RemainingDistance;
         var course = (_end - _start).WithY(0);
 
-        // The eye looks along the course, or, early enough, to where the unit will look from its hiding place.
-        var place = Cover()?.Cover;
-        float aside = place is null ? 0 : Maths.Angle(place.Forward, course);
-        bool isAhead = place is not null && aside < Aslant;
-        bool turnsToPlace = place is not null && (isAhead || aside > Back || left < LastMetres) && HasRoom(place.Forward, unit, runner);
-        var way = isAhead || turnsToPlace ? place!.Forward : course;
-        var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
+        var cover = FindCover()?.Cover;
+        float angle = cover is null ? 0 : Maths.Angle(cover.Forward, course);
+        bool isAhead = cover is not null && angle < SmallAngle;
+        bool isTimeToTurn = isAhead || angle > LargeAngle || left < LastMetres;
+        bool turnsToCover = cover is not null && isTimeToTurn && HasRoom(cover.Forward, unit, runner);
+        var direction = isAhead || turnsToCover ? cover!.Forward : course;
+        var wanted = direction == Vector3.Zero ? _heading : Maths.LookRotation(direction);
 
-        // On the last metres it turns so fast that it is done when the unit arrives.
+        // Fast enough to be done when the unit arrives.
         float turn = Maths.Angle(_heading, wanted);
-        float speed = turnsToPlace ? Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast) : Turning;
+        float speed = turnsToCover ? Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, FastestTurning) : Turning;
         var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
-        var soon = Soon(runner);
-        if (!turnsToPlace || SeesUnit(heading) || !SeesUnit(_heading))
+        var soon = PositionSoon(runner);
+        if (!turnsToCover || SeesUnit(heading) || !SeesUnit(_heading))
             _heading = heading;
-        float arrived = turnsToPlace && turn <= Turned ? Math.Clamp(1 - left / Arriving, 0, 1) : 0;
+        float arrived = turnsToCover && turn <= AlmostTurned ? Math.Clamp(1 - left / Arriving, 0, 1) : 0;
         _arrived = Maths.MoveToward(_arrived, arrived, Clock.DeltaTime / Settling);
 
         bool SeesUnit(Quaternion ahead)
         {
-            var behind = Vector3.Transform(_offset, ahead);
-            return !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
+            var offset = Vector3.Transform(_offset, ahead);
+            return !IsHidden(unit, unit + offset) && !IsHidden(soon, soon + offset);
         }
     }
 
-    /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
-    bool HasRoom(Vector3 ahead, Vector3 unit, NavAgent runner)
+    /// <summary>Whether the camera could look in this direction for the rest of the run. If a wall came between, it would have to swing back.</summary>
+    bool HasRoom(Vector3 direction, Vector3 unit, NavAgent runner)
     {
-        var behind = Vector3.Transform(_offset, Maths.LookRotation(ahead));
-        if (IsHidden(unit, unit + behind))
+        var offset = Vector3.Transform(_offset, Maths.LookRotation(direction));
+        if (IsHidden(unit, unit + offset))
             return false;
         for (float metres = 1, left = runner.RemainingDistance; metres < left; metres++)
-            if (Ahead(runner, metres) is var at && IsHidden(at, at + behind))
+        {
+            var later = PositionAfter(runner, metres);
+            if (IsHidden(later, later + offset))
                 return false;
+        }
         return true;
     }
 
-    /// <summary>Takes over what is seen now. The first steps lead from there to the unit, which is seen.</summary>
-    void Join(Vector3 unit)
+    /// <summary>Starts a run with what the main camera shows now. The trail begins at that camera, because nothing is between it and the unit.</summary>
+    void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
             return;
         _heading = Maths.LookRotation(camera.Transform.Forward.WithY(0));
         var back = Quaternion.Inverse(_heading);
-        (_joinOffset, _joinTilt) = (Vector3.Transform(camera.Transform.Position - unit, back), back * camera.Transform.Rotation);
-        (_joined, _arrived, _aside, _behind) = (0, 0, 0, _offset.Length());
-        _steps.Clear();
-        var eye = camera.Transform.Position with { Y = unit.Y };
-        for (float at = 0, length = Vector3.Distance(eye, unit); at < length; at += Step)
-            _steps.Add(Vector3.Lerp(eye, unit, at / length));
+        _startOffset = Vector3.Transform(camera.Transform.Position - unit, back);
+        _startTilt = back * camera.Transform.Rotation;
+        _joined = 0;
+        _arrived = 0;
+        _detour = 0;
+        _trailLength = _offset.Length();
+        _trail.Clear();
+        var from = camera.Transform.Position with { Y = unit.Y };
+        for (float at = 0, length = Vector3.Distance(from, unit); at < length; at += Step)
+            _trail.Add(Vector3.Lerp(from, unit, at / length));
     }
 
-    Vector3 BesideWalls(Vector3 unit, Vector3 eye, NavAgent runner)
+    /// <summary>Returns this position of the camera or, if a wall hides the unit from there, one nearer to the unit's trail.</summary>
+    Vector3 AvoidWalls(Vector3 unit, Vector3 position, NavAgent runner)
     {
-        var soon = Soon(runner);
-        bool isHidden = IsHidden(unit, eye) || IsHidden(soon, eye + soon - unit);
-        _turn = _aside > 0 ? _turn : 0;
-        _aside = Maths.MoveToward(_aside, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
-        float free = _offset.Length();
-        while (free > Nearest && (IsHidden(unit, Behind(unit, free)) || IsHidden(soon, Behind(unit, free))))
-            free -= Step;
-        _behind = Maths.MoveToward(_behind, free, (free < _behind ? Closing : Falling) * Clock.DeltaTime);
-        // On its way from one to the other it does not cut corners either.
-        while (_aside is > 0 and < 1 && IsHidden(unit, Aside()))
-            _aside = MathF.Min(1, _aside + CornerStep);
-        return Aside();
+        var soon = PositionSoon(runner);
+        bool isHidden = IsHidden(unit, position) || IsHidden(soon, position + soon - unit);
+        if (_detour <= 0)
+            _detourAngle = 0;
+        _detour = Maths.MoveToward(_detour, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
+        float free = FreeTrail(unit, soon);
+        _trailLength = Maths.MoveToward(_trailLength, free, (free < _trailLength ? Closing : Falling) * Clock.DeltaTime);
+        if (_detour <= 0)
+            return position;
 
-        Vector3 Aside() => _aside > 0 ? unit + Around(eye - unit, Behind(unit, _behind) - unit, Ease.InOutSine.At(_aside)) : eye;
+        var trail = PointOnTrail(unit, _trailLength);
+        var between = Between(position, trail, unit);
+        while (_detour < 1 && IsHidden(unit, between))
+        {
+            _detour = MathF.Min(1, _detour + CornerStep);
+            between = Between(position, trail, unit);
+        }
+        return between;
     }
 
-    /// <summary>From one side of the unit to another it goes round it: straight on, it would pass through its back.</summary>
-    Vector3 Around(Vector3 from, Vector3 to, float part)
+    /// <summary>Returns how many metres back on the trail the camera can be without a wall between it and the unit.</summary>
+    float FreeTrail(Vector3 unit, Vector3 soon)
     {
-        _turn += Maths.DeltaAngle(_turn, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));     // never suddenly the other way round
-        var way = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _turn * part * Maths.DegreesToRadians));
+        float metres = _offset.Length();
+        while (metres > Nearest)
+        {
+            var point = PointOnTrail(unit, metres);
+            if (!IsHidden(unit, point) && !IsHidden(soon, point))
+                break;
+            metres -= Step;
+        }
+        return metres;
+    }
+
+    /// <summary>Returns a point between two positions of the camera, on a curve around the unit. A straight line would pass through the unit.</summary>
+    Vector3 Between(Vector3 from, Vector3 to, Vector3 unit)
+    {
+        float part = Ease.InOutSine.At(_detour);
+        from -= unit;
+        to -= unit;
+        // Adding the difference keeps the camera from changing sides while the angle is near 180 degrees.
+        _detourAngle += Maths.DeltaAngle(_detourAngle, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));
+        var offset = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _detourAngle * part * Maths.DegreesToRadians));
         float length = float.Lerp(1, to.WithY(0).Length() / from.WithY(0).Length(), part);
-        return (way * length).WithY(float.Lerp(from.Y, to.Y, part));
+        return unit + (offset * length).WithY(float.Lerp(from.Y, to.Y, part));
     }
 
-    /// <summary>Whether a wall stands between the unit's head and the eye, or right behind that.</summary>
-    bool IsHidden(Vector3 unit, Vector3 eye)
+    /// <summary>Whether a wall is between the unit's head and the camera, or right behind the camera.</summary>
+    bool IsHidden(Vector3 unit, Vector3 camera)
     {
         var head = unit + Vector3.UnitY * _offset.Y;
-        return Physics.Raycast(head, eye - head, out _, Vector3.Distance(head, eye) + Margin, Layers.MaskOf("Wall"));
+        return Physics.Raycast(head, camera - head, out _, Vector3.Distance(head, camera) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>The point above the unit's steps, so many metres back.</summary>
-    Vector3 Behind(Vector3 unit, float metres)
+    /// <summary>Returns the point this far back on the unit's trail, at the height of the camera.</summary>
+    Vector3 PointOnTrail(Vector3 unit, float metres)
     {
         var at = unit;
-        for (int i = _steps.Count - 1; i >= 0; i--)
+        for (int i = _trail.Count - 1; i >= 0; i--)
         {
-            float length = Vector3.Distance(at, _steps[i]);
+            float length = Vector3.Distance(at, _trail[i]);
             if (length >= metres)
             {
-                at = Vector3.Lerp(at, _steps[i], metres / length);
+                at = Vector3.Lerp(at, _trail[i], metres / length);
                 break;
             }
-            (at, metres) = (_steps[i], metres - length);
+            at = _trail[i];
+            metres -= length;
         }
         return at + Vector3.UnitY * _offset.Y;
     }
 
-    static Vector3 Soon(NavAgent runner) => Ahead(runner, runner.Velocity.Length() * Foresight);
+    static Vector3 PositionSoon(NavAgent runner) => PositionAfter(runner, runner.Velocity.Length() * Foresight);
 
-    /// <summary>Where the unit will be so many metres further on its way.</summary>
-    static Vector3 Ahead(NavAgent runner, float metres)
+    /// <summary>Returns where the unit will be after this many metres of its path.</summary>
+    static Vector3 PositionAfter(NavAgent runner, float metres)
     {
         float left = runner.RemainingDistance - metres;
         var path = runner.Path;
@@ -233,21 +294,24 @@ public sealed class RunCameraAnchor : Component
         return path[0];
     }
 
-    /// <summary>Whatever a wall has made of its position, it turns so far that the unit is neither at the edge nor behind the abilities.</summary>
-    void KeepInPicture(Vector3 unit)
+    /// <summary>Turns the camera if the unit would be at the edge of the screen or behind the ability buttons.</summary>
+    void KeepOnScreen(Vector3 unit)
     {
-        var (ahead, way) = (Transform.Forward.WithY(0), (unit - Transform.Position).WithY(0));
-        float aside = MathF.Atan2(ahead.Z * way.X - ahead.X * way.Z, Vector3.Dot(ahead, way)) / Maths.DegreesToRadians;
-        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // near by it is wider itself
-        float right = MathF.Max(-left, Abilities - MathF.Atan2(Shoulder, way.Length()) / Maths.DegreesToRadians);
-        float excess = aside - Math.Clamp(aside, -left, right);
+        var ahead = Transform.Forward.WithY(0);
+        var toUnit = (unit - Transform.Position).WithY(0);
+        float angle = MathF.Atan2(ahead.Z * toUnit.X - ahead.X * toUnit.Z, Vector3.Dot(ahead, toUnit)) / Maths.DegreesToRadians;
+        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // less for a near unit, which is wider
+        float right = MathF.Max(-left, Abilities - MathF.Atan2(Shoulder, toUnit.Length()) / Maths.DegreesToRadians);
+        float excess = angle - Math.Clamp(angle, -left, right);
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
     }
 
-    /// <summary>Where the unit will hide; none when it runs to something else.</summary>
-    ecs.CoverLink? Cover()
+    /// <summary>Returns the cover to which the unit runs. Null if it runs to something else.</summary>
+    ecs.CoverLink? FindCover()
     {
         var unit = Transform.Parent!.GetComponentInChildren<UnitModelController>()?.Unit ?? default;
-        return unit.TryGet(out ecs.CurrentCover current) && current.Entity.TryGet(out ecs.CoverLink link) && link.Cover is not null ? link : null;
+        if (!unit.TryGet(out ecs.CurrentCover current) || !current.Entity.TryGet(out ecs.CoverLink link))
+            return null;
+        return link.Cover is null ? null : link;
     }
 }

@@ -1,4 +1,4 @@
-// What abilities cost, and how it comes back.
+// Charge, which abilities cost and which returns by itself.
 namespace ecs;
 
 public struct Stamina
@@ -8,7 +8,7 @@ public struct Stamina
 
     public readonly float normalized => current / (float)max;
 
-    /// <summary>Who asks for more than there is loses the rest as well.</summary>
+    /// <summary>Returns whether there was enough charge. If not, all that is left is spent.</summary>
     public bool TrySpend(uint amount)
     {
         bool isEnough = current >= amount;
@@ -19,15 +19,15 @@ public struct Stamina
     public void Add(int delta) => current = (uint)Math.Clamp(current + (long)delta, 0, max);
 }
 
-/// <summary>Something has been spent; for one frame.</summary>
+/// <summary>Marks a unit that has spent charge in this frame.</summary>
 public struct StaminaChangeEvent;
 
 public struct StaminaRestore
 {
-    /// <summary>Change a second; below zero it drains.</summary>
+    /// <summary>Change per second. If negative, the unit loses charge.</summary>
     public float per_sec;
 
-    /// <summary>The part of a point that has been restored so far.</summary>
+    /// <summary>Restored part of the next point, because charge consists of whole points.</summary>
     public float tmp_accum;
 }
 

@@ -2,14 +2,14 @@ namespace ecs;
 
 public enum StatusEffectState
 {
-    /// <summary>It is over; the next run of the system drops it.</summary>
+    /// <summary>The effect is over. The system removes it in the next frame.</summary>
     NONE,
     BLOCKED, IMMUNE, BUSY, WAIT, ACTIVE,
 }
 
-/// <summary>Stunned, frozen, burning, slowed: for how long. What follows from it is up to scripts.</summary>
-/// <param name="duration">Seconds; a negative duration never ends.</param>
-/// <param name="reduction">The part of the duration that the unit is spared.</param>
+/// <summary>A state such as stunned, frozen or burning. Scripts decide what it does to the unit.</summary>
+/// <param name="duration">Seconds. If negative, the effect never ends.</param>
+/// <param name="reduction">Part of the duration that is left out, from 0 to 1.</param>
 public sealed class StatusEffect(ConfStatusEffect conf, float duration, float reduction = 0)
 {
     public ConfStatusEffect conf { get; } = conf;
@@ -25,7 +25,7 @@ public sealed class StatusEffect(ConfStatusEffect conf, float duration, float re
     public bool IsReachedDurationEndStamp(double time) => duration_ttl >= 0 && time > duration_end_stamp;
 }
 
-/// <summary>At most one of each kind. They run on real time, also while the game stands still.</summary>
+/// <summary>At most one effect of each kind. They run in real time, even while the game is paused.</summary>
 public struct StatusEffects
 {
     internal List<StatusEffect>? items;

@@ -1,5 +1,5 @@
-// What a unit is: its kind and level, its side, the body that stands for it, and what ties it to others.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// What a unit is: its kind, level, party and body, and its links to others.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct Unit
@@ -13,7 +13,7 @@ public struct Unit
 
     public readonly bool HasStats() => true;
 
-    /// <summary>Levels count from 1; beyond the last one the last one holds.</summary>
+    /// <summary>Returns the values for the unit's level, which counts from 1. Above the last level, those of the last one.</summary>
     public readonly ConfUnitClassStats GetLevelStats() => GetLevelStatsList().AtLevel(level - 1L) ?? new();
 
     [NotForScripts]
@@ -42,7 +42,7 @@ public struct Party
 {
     [Authored] public EnumParty type;
 
-    /// <summary>The sides that stand with this one. One that carries bits of both counts as bad.</summary>
+    /// <summary>All parties on the same side. A party that belongs to both sides counts as bad.</summary>
     public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
 
     public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;
@@ -69,7 +69,7 @@ public struct SpawnedState
     public string? Name;
 }
 
-/// <summary>Where the aim lies when the player looks through the eyes, or over the shoulder.</summary>
+/// <summary>Moves the point at which the player aims when the camera changes between first and third person.</summary>
 [AuthoredRecord]
 public struct PersonViewPoints
 {
@@ -124,7 +124,7 @@ public struct Kidnapper
     public Entity Hostage;
 }
 
-/// <summary>From a unit to the goal of keeping it alive.</summary>
+/// <summary>Links a unit to the level's goal of keeping it alive.</summary>
 public struct TeammateLevelGoalLink
 {
     [NotForScripts] public TeammateLevelGoal? Goal;

@@ -1,8 +1,8 @@
-// What a unit wears and carries in a level, and what it leaves behind.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// What a unit wears and carries in a level, and the loot that it drops.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>What a unit wears, and its firearms with their ammunition, in the order of their slots.</summary>
+/// <summary>Equipment of a unit, and its guns with their bullets, in the order of their equipment slots.</summary>
 public struct EquipmentData
 {
     public Equipment? Equipment;
@@ -18,7 +18,7 @@ public struct EquipmentData
             .FindAll(slot => slot.Occupied)
             .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, equipment));
 
-    /// <summary>Raises, and changes nothing, when the item does not belong into that slot.</summary>
+    /// <summary>Puts an item into an equipment slot. Throws and changes nothing if the item does not belong there.</summary>
     public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
     {
         Equipment!.EquipInSlot(item, name);
@@ -36,7 +36,7 @@ public struct EquipmentData
             (WeaponDates ??= []).Add(data);
     }
 
-    /// <summary>Returns the number of a slot's weapon, −1 when the slot holds no firearm.</summary>
+    /// <summary>Returns the index of the gun in this slot, or −1.</summary>
     public readonly int GetWeaponDataIndexForSlot(EnumUnitEquipmentSlot slot) => WeaponDates?.FindIndex(data => data.EquipmentSlot == slot) ?? -1;
 
     public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];
@@ -45,12 +45,12 @@ public struct EquipmentData
         new() { Item = item, EquipmentSlot = slotType, Ammo = StatsHelper.GetWeaponFigures(item, worn).Magazine };
 }
 
-/// <summary>What a unit wears: each piece is an entity of its own, in the order in which they were put on.</summary>
+/// <summary>Clothes of a unit, in the order in which it has put them on. Each is an entity of its own.</summary>
 public struct Dresses
 {
     List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
 
-    /// <summary>Returns the first piece worn in this slot, or no entity.</summary>
+    /// <summary>Returns the first clothes in this slot, or no entity.</summary>
     public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Entity;
 
     public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Proto;
@@ -67,7 +67,7 @@ public struct Dresses
         (_worn ??= []).Add((dress, dressEntity));
     }
 
-    /// <summary>Forgets the piece, and leaves it where it is.</summary>
+    /// <summary>Forgets the clothes, but does not destroy them.</summary>
     public readonly void Remove(Entity item)
     {
         if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)

@@ -6,22 +6,22 @@ public sealed partial class UnitModelController
 {
     const string Head = "Head", Hips = "Hips", RagdollLayer = "Ragdoll";
 
-    /// <summary>The force above which a hit throws a body; a bullet has 3.</summary>
+    /// <summary>Force above which a hit throws the body. A bullet has 3.</summary>
     const float BlastForce = 8;
 
-    /// <summary>Metres a second that a body gets for the force of the hit that killed it.</summary>
+    /// <summary>Speed of a body after the hit that killed it: for each unit of its force, and for tipping over, in metres per second.</summary>
     const float Push = 0.6f, TopplePush = 2.6f;
 
-    /// <summary>So long one sees the hit before the fall, and the fall before the body lies still.</summary>
+    /// <summary>Seconds from the hit to the fall, and from the fall until the body stops moving.</summary>
     const float HitSeconds = 0.11f, RestsAfter = 2;
 
-    /// <summary>When a body that falls turns to where it has room: after the hit, before it lies.</summary>
+    /// <summary>Seconds from the hit until a falling body begins to turn to a free place, and for the turn.</summary>
     const float TurnsAfter = 0.1f, TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
 
-    /// <summary>Which bone stands for which part of the body.</summary>
+    /// <summary>Bones for the parts of the body that have an equipment slot.</summary>
     [Authored] List<EquipmentBone> _equipmentSlots = [];
 
     [AuthoredRecord]
@@ -31,7 +31,7 @@ public sealed partial class UnitModelController
         [Authored] public string bone = "";
     }
 
-    /// <summary>Whether it lies where it fell, without a clip that moves it.</summary>
+    /// <summary>Whether the body falls or lies limp, without an animation.</summary>
     [NotForScripts]
     public bool IsRagdoll { get; private set; }
 
@@ -64,7 +64,7 @@ public sealed partial class UnitModelController
 
     public bool InHitProgress() => _hitReaction.InProgress;
 
-    /// <summary>The body gives way, and plays a clip that fits the part that was hit and the side. Always 0.</summary>
+    /// <summary>Shows a hit on the body. Always returns 0.</summary>
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();
@@ -93,7 +93,7 @@ public sealed partial class UnitModelController
             _renderer!.Enabled = false;
         if (data.NoAnim || _isSit)
         {
-            // Whoever stands is hit first; from the ground or a seat there is no such moment.
+            // A standing unit shows the hit before it falls. Units that crouch or sit fall at once.
             bool stands = !_isSit && !_animator.GetBool(BodyParameter.IsPilot);
             _poser?.Die(stands ? DeathBy(data.Force) : "");
             _falls.Add(StartRoutine(FallWith(data.Force, stands ? HitSeconds : 0)));
@@ -102,43 +102,44 @@ public sealed partial class UnitModelController
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
-        FallDown(data.Force);                   // in any case, or the dead would stand
+        FallDown(data.Force);                   // even without an animation, or the dead unit would stand
     }
 
-    /// <summary>Falls where there is room for a body.</summary>
+    /// <summary>Makes the body fall where there is room for it.</summary>
     void FallDown(Vector3 force)
     {
         if (_poser == null)
             return;
         string wanted = DeathBy(force, CanHang());
-        var fall = wanted == "death-cover" ? FallRoom.FindOnCover(Transform) : null;
-        if (fall == null && wanted == "death-cover")
-            wanted = DeathBy(force);
+        Fall? fall = null;
+        if (wanted == "death-cover")
+        {
+            fall = FallRoom.FindOnCover(Transform);
+            if (fall == null)
+                wanted = DeathBy(force);
+        }
         fall ??= FallRoom.Find(Transform, wanted, "death-side", "death-back", "death-face");
         _poser.Die(fall?.Move ?? wanted);
         if (fall == null)
-            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // limp, he finds the room that there is
-        else if (fall.Value.Turn != 0 || fall.Value.Way != default)
+            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // a limp body fits into any space
+        else if (fall.Value.Turn != 0 || fall.Value.Offset != default)
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>How it falls when the hit that killed it had this force, wherever it stands.</summary>
+    /// <summary>Returns the movement for a death by a hit of this force, without looking for room.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>
-    /// Every third one who looked over a low cover falls onto it, where the player sees what he has done. The player himself is seen from
-    /// behind, where that looks as if he stood.
-    /// </summary>
+    /// <summary>Whether the body may fall onto its cover. One in three enemies does. The player does not: seen from behind, he would seem to stand.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)
     {
         yield return new WaitSeconds(TurnsAfter);
-        var way = Transform.ToWorldDirection(fall.Way);
+        var offset = Transform.ToWorldDirection(fall.Offset);
         for (float time = 0, done = 0; done < 1; )
         {
             time += Clock.DeltaTime * _animatorSpeed;
@@ -146,16 +147,16 @@ public sealed partial class UnitModelController
             float step = part * part * (3 - 2 * part) - done;
             done += step;
             Transform.Rotation = Maths.AngleAxis(fall.Turn * step, Vector3.UnitY) * Transform.Rotation;
-            Transform.Position += way * step;
+            Transform.Position += offset * step;
             yield return null;
         }
     }
 
-    float PartOfHealth(float amount) => Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>().Max is > 0 and var most ? amount / most : 0;
+    float PartOfHealth(float amount) => Unit.TryGet(out ecs.Health health) && health.Max > 0 ? amount / health.Max : 0;
 
     public void Revive()
     {
-        _falls.ForEach(StopRoutine);    // or it would fall over again
+        _falls.ForEach(StopRoutine);    // or the unit would fall over again
         _falls.Clear();
         _hitReaction.IsFullBodyOn = true;
         _state.IsGraphStopped = false;
@@ -168,12 +169,12 @@ public sealed partial class UnitModelController
         EndFall();
         _animator.ResetTrigger(BodyParameter.Die);
         _poser?.Revive();
-        if (Unit.Has<ecs.TRS>() && !ReferenceEquals(Unit.Get<ecs.TRS>().tfm, Transform))
+        if (Unit.TryGet(out ecs.TRS unit) && !ReferenceEquals(unit.tfm, Transform))
             _falls.Add(StartRoutine(ComeBack()));
         Object.SetLayer(VisibleBodyLayer);
     }
 
-    /// <summary>The player's body is a part of him, and fell away from where he stood. While it gets up it comes back there.</summary>
+    /// <summary>Moves the player's body back to his position while he gets up, because it fell away from there.</summary>
     IEnumerator ComeBack()
     {
         const float seconds = 1.2f;
@@ -214,22 +215,22 @@ public sealed partial class UnitModelController
         _limp?.Rest();
     }
 
-    /// <summary>A unit whose body has rolled away gets up where it lies.</summary>
+    /// <summary>Ends the limp state. A unit gets up where its body lies.</summary>
     void EndFall()
     {
         if (_limp == null)
             return;
-        if (Unit.Has<ecs.TRS>() && ReferenceEquals(Unit.Get<ecs.TRS>().tfm, Transform))
+        if (Unit.TryGet(out ecs.TRS unit) && ReferenceEquals(unit.tfm, Transform))
             Transform.Position = _limp.Position.WithY(Transform.Position.Y);
         _limp.End();
         Destroy(_ragdoll);
         (_limp, _ragdoll) = (null, null);
     }
 
-    /// <summary>The falls that are still to come: a body that was told to die more than once has several.</summary>
+    /// <summary>Falls that are still going on. If Death was called several times, there are several.</summary>
     readonly List<Routine> _falls = [];
 
-    /// <summary>Packs that name the part that was hit, and whose angles hold the side from which the hit came.</summary>
+    /// <summary>Collects the records that fit the part that was hit and the direction of the hit.</summary>
     void FindPossibleAnimations(Collider? collider, Vector3 force, List<ConfAnimationPack> packs)
     {
         _possibleAnimations.Clear();
@@ -246,7 +247,7 @@ public sealed partial class UnitModelController
 
     bool HasWallBehind => Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall"));
 
-    /// <summary>Chooses another death for those who would fall backwards into a wall: they sink down.</summary>
+    /// <summary>Chooses another death if the body would fall backwards into a wall.</summary>
     ConfAnimationPack AwayFromWall(ConfAnimationPack chosen)
     {
         if (!chosen.hitConstraints.effectorNames.Contains(Head) || !HasWallBehind)

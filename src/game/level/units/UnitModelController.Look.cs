@@ -9,12 +9,12 @@ public sealed partial class UnitModelController
 
     static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
 
-    /// <summary>Lies over all colors of a body.</summary>
+    /// <summary>Covers all colors of a frozen body.</summary>
     static readonly Color Ice = new(0.22f, 0.52f, 0.75f, 0.72f);
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
-    /// <summary>The materials as the template has them. Changes go into the renderer's own.</summary>
+    /// <summary>The materials of the template. Only the renderer's copies change.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
@@ -35,7 +35,7 @@ public sealed partial class UnitModelController
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
 
-    /// <summary>Sets the color of the rim; without a mark it has no width, whatever is asked for.</summary>
+    /// <summary>Sets the color of the rim light. Units without a color have no rim light.</summary>
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController
         }
     }
 
-    /// <summary>Whoever is dangerous has a rim that the light of the place gives him, unless a mark has its own.</summary>
+    /// <summary>Gives a dangerous unit a rim light of the place's color, unless it has a color of its own.</summary>
     [NotForScripts]
     public void SetDanger(bool isDangerous)
     {
@@ -65,7 +65,6 @@ public sealed partial class UnitModelController
             material.SetFloat(FALLEN, isFallen ? 1 : 0);
     }
 
-    /// <summary>Whoever is frozen is as blue as ice.</summary>
     [NotForScripts]
     public void SetFrozen(bool isFrozen)
     {
@@ -80,7 +79,7 @@ public sealed partial class UnitModelController
         Paint(color);
     }
 
-    /// <summary>Whoever is hit is bright for a moment, so that nobody has to read a number.</summary>
+    /// <summary>Makes a unit bright for a moment when it is hit, so that the player sees the hit.</summary>
     void StepHitLight(float time)
     {
         if (_hitLight <= 0)
@@ -100,10 +99,12 @@ public sealed partial class UnitModelController
     public void RestoreHighlightData()
     {
         _highlightData ??= new() { Color = _defaultOutlineColor, Width = 2, Mode = HighlightMode.OutlineVisible };
-        (_highlight.Color, _highlight.Width, _highlight.Mode) = (_highlightData.Value.Color, _highlightData.Value.Width, _highlightData.Value.Mode);
+        _highlight.Color = _highlightData.Value.Color;
+        _highlight.Width = _highlightData.Value.Width;
+        _highlight.Mode = _highlightData.Value.Mode;
     }
 
-    /// <summary>Changes color and width of the outline until the default is restored.</summary>
+    /// <summary>Changes the outline until RestoreHighlightData is called.</summary>
     public void OverrideHighlightData(Color color, float width) => (_highlight.Color, _highlight.Width) = (color, width);
 
     public void SetHighlightData(Color color, HighlightMode mode)

@@ -10,7 +10,7 @@ public sealed partial class UnitModelController
     bool _isSit, _upperBodyDisabled;
     Vector2 _smoothMoveInput;
 
-    /// <summary>The agent whose speed moves the legs.</summary>
+    /// <summary>Agent whose speed the animation follows.</summary>
     NavAgent? _navAgent;
 
     public void SetNavAgent(NavAgent? agent) => _navAgent = agent;
@@ -90,7 +90,7 @@ public sealed partial class UnitModelController
         _upperBodyDisabled = is_disable;
     }
 
-    /// <param name="need_animation">Without it only the pose changes, and <see cref="SetCoverOut"/> will not undo it.</param>
+    /// <param name="need_animation">False to change only the pose. <see cref="SetCoverOut"/> then has no effect.</param>
     public void SetCoverIn(bool need_animation = true)
     {
         if (need_animation)
@@ -169,7 +169,7 @@ public sealed partial class UnitModelController
         _poser?.Idle(kind);
     }
 
-    /// <param name="seconds">Until it lands.</param>
+    /// <param name="seconds">Time until the unit lands.</param>
     [NotForScripts]
     public void Jump(float seconds) => _poser?.Jump(seconds);
 
@@ -177,7 +177,7 @@ public sealed partial class UnitModelController
 
     public void SetMeleeAttackType(int value) => _animator.SetFloat(BodyParameter.MeleeAttackType, value);
 
-    /// <summary>Other parameters for the same body, from a resource.</summary>
+    /// <summary>Loads other animator parameters, poses and movements for this body.</summary>
     public void SetAnimatorOverrideController(string path) => Override(Assets.Load<AnimatorOverride>(path));
 
     void Override(AnimatorOverride other)
@@ -215,12 +215,12 @@ public sealed partial class UnitModelController
     }
 }
 
-/// <summary>What a kind of unit has instead of the usual: parameters that it starts with, poses and movements that it shows.</summary>
+/// <summary>Animator parameters, poses and movements that a kind of unit has instead of the usual ones.</summary>
 public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>From a pose to another one; "~" before a name means a movement.</summary>
+    /// <summary>Name of a pose or, after "~", of a movement, and what is shown instead.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -7,10 +7,10 @@ public sealed partial class UnitModelController
     const string HasWeapon = "HasWeapon";
     const float WidestAim = 90;
 
-    /// <summary>Where it is and which way it looks is where the unit aims.</summary>
+    /// <summary>The unit aims from this object in its forward direction.</summary>
     [Authored, NotForScripts] public Transform? _aimForward;
 
-    /// <summary>From there to the point that is aimed at.</summary>
+    /// <summary>Metres from _aimForward to the point that the unit aims at.</summary>
     [NotForScripts] public float _distanceToTarget = 5;
 
     [Authored] Transform? _fpCamera, _tpCamera;
@@ -22,7 +22,7 @@ public sealed partial class UnitModelController
     HeldWeapon? _gun;
     bool _aiming;
 
-    /// <summary>The weapon in the hands becomes the one that is aimed and fired; it is put where its kind is held.</summary>
+    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws if it cannot hold this object.</summary>
     public void EquipWeapon(Transform gun_tfm, EnumItemType type)
     {
         SetHasWeapon(true);
@@ -39,10 +39,10 @@ public sealed partial class UnitModelController
         _hands!.Weapon = _gun;
     }
 
-    /// <summary>Whoever has none moves his hands freely, also when something hangs in them.</summary>
+    /// <summary>False to leave the arms free, even if the unit holds something.</summary>
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
-    /// <summary>Stands as one does with this kind of weapon, whatever is in the hands.</summary>
+    /// <summary>Poses the body for this kind of weapon, whatever is in its hands.</summary>
     public void SetWeaponPose(EnumItemType type)
     {
         _state.HeldAs = type;
@@ -58,10 +58,10 @@ public sealed partial class UnitModelController
         });
     }
 
-    /// <param name="time">How many times as fast as the weapon's own clip.</param>
+    /// <param name="time">Speed of the reload. 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    /// <summary>Shows a shot: the movement that the weapon has for it, or its kick.</summary>
+    /// <summary>Shows a shot: with the weapon's own movement or, without one, with a recoil.</summary>
     public void SetShooting()
     {
         var clip = Gun.ShotClip;
@@ -70,12 +70,12 @@ public sealed partial class UnitModelController
             OnFire();
     }
 
-    /// <summary>Holds the weapon up, or carries it, whatever it did, until it is told to aim or to rest.</summary>
+    /// <summary>Holds the weapon up, whatever the unit does, until it is told to aim or to rest.</summary>
     public void SetAimingPose() => HoldUp(Gun.AimingClip, true);
 
     public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);
 
-    /// <param name="time">Seconds that it lasts; a negative number leaves the clip as long as it is.</param>
+    /// <param name="time">Length in seconds. If negative, the movement keeps its own length.</param>
     public void PlayChangeWeaponAnimation(float time)
     {
         if (_changeWeaponClip is { } clip)
@@ -145,7 +145,7 @@ public sealed partial class UnitModelController
 
     void InitFPS() => StartRoutine(LowerEmptyHands());
 
-    /// <summary>Whoever has no weapon a frame after the set-up holds his arms loosely.</summary>
+    /// <summary>Lowers the arms of a unit that has no weapon one frame after its creation.</summary>
     IEnumerator LowerEmptyHands()
     {
         yield return null;
@@ -182,15 +182,15 @@ public sealed partial class UnitModelController
         SetLookIK(!isReady);
     }
 
-    /// <summary>The way from the weapon to the aim, as angles from what is ahead.</summary>
+    /// <summary>Calculates the angles from the front of the body to the aim.</summary>
     void UpdateLook()
     {
         if (!_gun.IsAlive() || !_aimForward.IsAlive())
             return;
-        var way = GetAimPosition() - _gun.Transform.Position;
+        var toAim = GetAimPosition() - _gun.Transform.Position;
         var (forward, up, right) = (Transform.Forward, Transform.Up, Transform.Right);
-        float yaw = Maths.SignedAngle(forward, Maths.ProjectOnPlane(way, up), up);
-        float pitch = Maths.SignedAngle(forward, Maths.ProjectOnPlane(way, right), right);
+        float yaw = Maths.SignedAngle(forward, Maths.ProjectOnPlane(toAim, up), up);
+        float pitch = Maths.SignedAngle(forward, Maths.ProjectOnPlane(toAim, right), right);
         _state.AimInput = new(Math.Clamp(yaw, -WidestAim, WidestAim), Math.Clamp(pitch, -WidestAim, WidestAim));
     }
 }

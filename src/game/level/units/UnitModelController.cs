@@ -1,11 +1,11 @@
-// The body of a unit. Scripts tell it what the unit does; it keeps that as parameters and plain state, chooses poses from it
-// and moves the bones, so that the colliders that are hit stand where the player sees them.
+// The body of a unit. Scripts tell it what the unit does, and it chooses poses and moves the bones. The colliders for bullets
+// move along, so they are where the player sees the body.
 //
-//   UnitModelController.cs             set-up, the work of each frame
-//   UnitModelController.Hits.cs        where it was hit, how it staggers, dies and rises again
+//   UnitModelController.cs             creation, and the work of each frame
+//   UnitModelController.Hits.cs        hits, death and getting up
 //   UnitModelController.Look.cs        colors, outline, layers
 //   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
-//   UnitModelController.Movement.cs    running, covers, other ways to stand
+//   UnitModelController.Movement.cs    running, covers, other poses
 using Korvel.Engine.Animation;
 using Korvel.Util;
 
@@ -18,10 +18,10 @@ public sealed partial class UnitModelController : Component
 
     const float Weak = 0.35f;
 
-    /// <summary>Enemies go lower than the player, who is seen from behind: their cover is all that protects them.</summary>
+    /// <summary>Poses for crouching in cover and for driving. After "~", the name of a movement.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
-    /// <summary>How far a hit moves it. The player's weapon stays on what he aims at.</summary>
+    /// <summary>How far hits move the body. Low for the player, so that his weapon stays on its target.</summary>
     [Authored] float _flinching = 1;
 
     readonly BodyState _state = new();
@@ -33,29 +33,29 @@ public sealed partial class UnitModelController : Component
     Renderer? _renderer;
     AnimEvents? _animEvents;
 
-    /// <summary>Kept for scripts; the body itself does not use it.</summary>
+    /// <summary>Only for scripts. The body does not use it.</summary>
     public EnumHighlightType HighlightType;
 
-    /// <summary>The eyes; none for a unit that sees nothing.</summary>
+    /// <summary>Finds what is in front of the unit. Null if it does not look for anything.</summary>
     [NotForScripts]
     public RaySensor? Sensor { get; private set; }
 
     [NotForScripts]
     public Renderer? Renderer => _renderer;
 
-    /// <summary>The figure that is drawn.</summary>
+    /// <summary>The animated figure. Null for a body without one.</summary>
     [NotForScripts]
     public ISkin? Skin => _poser?.Figure;
 
-    /// <summary>The unit whose body it is.</summary>
+    /// <summary>The unit that has this body.</summary>
     [NotForScripts]
     public Entity Unit { get; set; }
 
-    /// <summary>What it was last told to do.</summary>
+    /// <summary>What the body was last told to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
 
-    /// <summary>It holds its weapon on somebody.</summary>
+    /// <summary>Whether the unit points its weapon at something.</summary>
     [NotForScripts]
     public bool IsAiming => _poser is { IsAiming: true };
 
@@ -64,7 +64,8 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public void Init(List<ConfAnimationPack> deathAnimations, List<ConfAnimationPack> hitAnimations)
     {
-        (_deathConfigs, _hitConfigs) = (deathAnimations, hitAnimations);
+        _deathConfigs = deathAnimations;
+        _hitConfigs = hitAnimations;
         _animator = GetComponent<Animator>() ?? GetComponentInChildren<Animator>(inactive: true) ?? throw Missing(nameof(Animator));
         _hitReaction = GetComponent<HitReaction>() ?? throw Missing(nameof(HitReaction));
         _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
@@ -89,15 +90,15 @@ public sealed partial class UnitModelController : Component
 
     public void SetSpeed(float value) => _animatorSpeed = value;
 
-    /// <summary>Called by clips of the animator.</summary>
+    /// <summary>Called at moments of a movement, such as a step.</summary>
     [NotForScripts]
     public void AnimationEventsListener(string name) => Events.AnimationEventListener(name);
 
-    /// <summary>True for one whole frame after the event came.</summary>
+    /// <summary>Whether a movement has raised this event since the last frame.</summary>
     [NotForScripts]
     public bool HasAnimEvent(string name) => Events.list!.Contains(name);
 
-    /// <summary>Tells scripts of a moment in a clip, with the unit it happened to.</summary>
+    /// <summary>Sends an event to scripts, with the unit of this body.</summary>
     [NotForScripts]
     public void MakeEvent(string nameEvent) =>
         GameEventsService.MakeEvent(nameEvent, Transform.Parent?.Parent.GetEntityWith(EnumWorld.LEVEL).ToVal(G.VM) ?? default(Entity).ToVal(G.VM));
@@ -106,7 +107,7 @@ public sealed partial class UnitModelController : Component
     {
         Events.Tick();
         if (!_animator.IsAlive())
-            return;                 // nobody has set it up yet
+            return;                 // Init was not called yet
         float time = TimeService.Instance?.DeltaTime ?? Clock.DeltaTime;
         UpdateLook();
         StepHitLight(time);
@@ -117,15 +118,18 @@ public sealed partial class UnitModelController : Component
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
         if (_poser is not { } poser)
             return;
-        (poser.IsCrouching, poser.HasWeapon, poser.IsAtEase) = (_isSit, _gun.IsAlive() && _animator.GetBool(HasWeapon), _poseType == 0);
-        poser.WayLeft = _navAgent is { IsActiveAndEnabled: true, HasPath: true } ? _navAgent.RemainingDistance : float.MaxValue;
-        poser.IsHeld = Unit.Has<ecs.Hostage>() && Unit.Get<ecs.Hostage>().Kidnapper.IsAlive;
-        poser.IsWeak = Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>() is { Current: > 0, Normalize: < Weak };
+        poser.IsCrouching = _isSit;
+        poser.HasWeapon = _gun.IsAlive() && _animator.GetBool(HasWeapon);
+        poser.IsAtEase = _poseType == 0;
+        poser.DistanceLeft = _navAgent is { IsActiveAndEnabled: true, HasPath: true } ? _navAgent.RemainingDistance : float.MaxValue;
+        poser.IsHeld = Unit.TryGet(out ecs.Hostage hostage) && hostage.Kidnapper.IsAlive;
+        poser.IsWeak = Unit.TryGet(out ecs.Health health) && health is { Current: > 0, Normalize: < Weak };
         if (Unit.Has<ecs.IsPlayerControlTag>())
         {
             _hideout ??= new Hideout(Unit);
             _hideout.Step(time, _isSit && _animator.GetBool(BodyParameter.InCoverBool));
-            (poser.Edge, poser.IsAimedAt) = (_hideout.Edge, _hideout.IsAimedAt);
+            poser.Edge = _hideout.Edge;
+            poser.IsAimedAt = _hideout.IsAimedAt;
         }
         poser.Figure.Speed = _animatorSpeed;
         poser.Step(time * _animatorSpeed);
@@ -133,7 +137,7 @@ public sealed partial class UnitModelController : Component
             RunKeys();
     }
 
-    /// <summary>Obeys the keys of developers: H lowers and raises the weapon, J takes the sight to the eye, K changes the weapon.</summary>
+    /// <summary>Keys for developers: H lowers or raises the weapon, J aims through the scope, K shows a change of weapons.</summary>
     void RunKeys()
     {
         var keys = Keyboard.Current;

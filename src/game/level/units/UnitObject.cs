@@ -2,7 +2,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>On the object of every unit. One that a level's scene places also says who stands there.</summary>
+/// <summary>The scene object of a unit. If a level's scene contains it, its fields say which unit to create.</summary>
 public sealed class UnitObject : ConvertToEntityBase
 {
     [Authored, SheafConfig(typeof(ProtoUnit))] string _alias = "";
@@ -22,12 +22,12 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public ProtoWeapon WeaponProto => G.Configs.Get<ProtoWeapon>(_weaponAlias);
 
-    /// <summary>Empty without one.</summary>
+    /// <summary>Empty if the unit has no weapon.</summary>
     public string WeaponAlias => _weaponAlias;
 
     public bool NeedSpawnWeapon => _needSpawnWeapon;
 
-    /// <summary>Its children are the way that the unit walks.</summary>
+    /// <summary>The unit walks along the children of this object.</summary>
     public Transform? WalkPathContainer => _pathPointsContainer;
 
     public Transform? CombatPoint => _combatPoint;
@@ -44,12 +44,12 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public int TargetStage => _targetStage;
 
-    /// <summary>The player's body is hung below this.</summary>
+    /// <summary>Parent of the player's body.</summary>
     public Transform? View => _view;
 
     public void SetModel(UnitModelController model) => _model = model;
 
-    /// <summary>Its entity is made by whoever makes the unit.</summary>
+    /// <summary>Returns no entity, because UnitEntityCreator or a script creates it.</summary>
     public override Entity Convert() => default;
 
     protected override void OnFirstRun() { }

@@ -1,20 +1,19 @@
-// Who stands where: the one search behind everything that asks for units.
+// Searches for units. All native functions that return units use it.
 namespace ecs;
 
 public struct FilterUnitsRequest()
 {
-    /// <summary>The side that asks, and which side it wants from there.</summary>
+    /// <summary>The party that asks, and the units that it looks for: its allies, its enemies or itself.</summary>
     public EnumParty party_type;
     public EnumQueryParty query_party = EnumQueryParty.QUERY_SELF;
 
     public Vector3 target_pos;
 
-    /// <summary>Who is exactly this far away is not found.</summary>
+    /// <summary>Units at exactly this distance are not found.</summary>
     public float radius = float.MaxValue;
     public EnumGetUnitsAliveFilter alive_filter;
     public EnumGetUnitsActiveFilter active_filter;
 
-    /// <summary>The units that were found, in the order of the world's filter.</summary>
     public List<Entity> found_units = [];
 }
 
@@ -32,7 +31,7 @@ public static class Units
         return request.found_units;
     }
 
-    /// <summary>Returns all units of a side, wherever and however they are.</summary>
+    /// <summary>Returns all units of a party, alive or not.</summary>
     public static List<Entity> FindUnitByParty(EntityWorld world, EnumParty party)
     {
         var found = new List<Entity>();
@@ -42,14 +41,15 @@ public static class Units
         return found;
     }
 
-    /// <summary>What has no health is neither alive nor dead, and passes.</summary>
+    /// <summary>Whether the filters let a unit pass. Objects without health pass as alive and as dead.</summary>
     static bool Matches(Entity unit, in FilterUnitsRequest request)
     {
         if (request.active_filter != EnumGetUnitsActiveFilter.ANY
             && unit.Has<IsActiveTag>() != (request.active_filter == EnumGetUnitsActiveFilter.ACTIVE))
             return false;
-        return request.alive_filter == EnumGetUnitsAliveFilter.ANY || !unit.Has<Health>()
-            || unit.Get<Health>().Current > 0 == (request.alive_filter == EnumGetUnitsAliveFilter.ALIVE);
+        if (request.alive_filter == EnumGetUnitsAliveFilter.ANY || !unit.TryGet(out Health health))
+            return true;
+        return health.IsAlive == (request.alive_filter == EnumGetUnitsAliveFilter.ALIVE);
     }
 }
 

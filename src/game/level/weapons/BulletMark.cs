@@ -1,20 +1,20 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Leaves a mark where a shot has struck. Its object looks back along the shot and stands on the box of what was hit, which is larger than
-/// the thing itself. So the mark looks for the real surface behind that, and where it would not lie flat and whole there is none.
+/// Leaves a mark where a bullet has hit. It first looks for the visible surface, because colliders are only simple boxes. Uneven surfaces get
+/// no mark.
 /// </summary>
 public sealed class BulletMark : Component
 {
-    /// <summary>Metres from the box to the surface at most, and from the mark to the surface.</summary>
+    /// <summary>Metres: how far the surface can be behind the collider, and how uneven it can be.</summary>
     const float Depth = 0.6f, Gap = 0.012f;
 
-    /// <summary>From so far above the surface it is looked at.</summary>
+    /// <summary>Metres above the surface from which it is measured.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];
 
-    /// <summary>Corrugated walls have room for it beside the point that was hit.</summary>
+    /// <summary>Metres to the side to try, because corrugated walls are flat only in some places.</summary>
     static readonly float[] Aside = [0, 0.05f, -0.05f, 0.1f, -0.1f, 0.15f, -0.15f];
 
     [Authored] string _effect = "";
@@ -23,7 +23,7 @@ public sealed class BulletMark : Component
     readonly NearSurfaces _near = new();
     bool _isNew;
 
-    /// <summary>Whoever takes it from the pool puts it in its place afterwards.</summary>
+    /// <summary>The object gets its position only after this call, so the mark has to wait for OnLateUpdate.</summary>
     protected override void OnEnabled() => _isNew = true;
 
     protected override void OnLateUpdate()
@@ -31,9 +31,9 @@ public sealed class BulletMark : Component
         if (!_isNew)
             return;
         _isNew = false;
-        var way = -Transform.Forward;
-        _near.Find(Transform.Position + way * Depth / 2, Depth);
-        if (_near.Meet(Transform.Position - way * 0.05f, way, Depth) is not { } hit)
+        var direction = -Transform.Forward;
+        _near.Find(Transform.Position + direction * Depth / 2, Depth);
+        if (_near.Meet(Transform.Position - direction * 0.05f, direction, Depth) is not { } hit)
             return;
         var right = Vector3.Cross(Vector3.UnitY, hit.Normal).Normalized();
         foreach (float aside in Aside)

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk
 {
-    /// <summary>A line of light that warns of a shot: it turns red while the shooter aims.</summary>
+    /// <summary>A laser that warns of a shot. It turns red while the shooter aims.</summary>
     [ScriptType]
     public sealed class GunLaser : Component
     {
         static readonly Color Red = new(1, 0, 0, 1), Glow = new(1, 0.19f, 0.09f, 0.45f);
 
         [Authored] LineView _lineRenderer = null!;
-        [Authored] LineView? _glow;             // wider and softer: from afar the line alone is a hair
+        [Authored] LineView? _glow;             // wider and softer, because the line alone is too thin from afar
 
         public Transform transform => Transform;
 
@@ -42,7 +42,7 @@ namespace ecs
     {
         public GunLaser? GunLaser;
 
-        /// <summary>One that it had before stays in the scene.</summary>
+        /// <summary>Does not destroy the laser it had before.</summary>
         public void Create(string path) => GunLaser = Assets.Create<GunLaser>(path);
     }
 }

@@ -1,28 +1,28 @@
-// How units hold a weapon and move with it.
+// How a unit holds a weapon, and how it moves with it.
 namespace Demo.Scripts.Runtime.Base
 {
     public sealed class Weapon : Component
     {
         [Authored] BodyClip? _reloadClip;
 
-        /// <summary>How it is held up and how it is carried: as all of its kind, or with a movement of its own.</summary>
+        /// <summary>Clips for holding the weapon up and for carrying it. Without a movement in them, the body shows its usual pose.</summary>
         [Authored] BodyClip? _aimingClip = new() { Lowers = false }, _overlayPose = new() { Lowers = false };
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;
 
-        /// <summary>Points that the eye looks through, in turn.</summary>
+        /// <summary>Points through which the player aims. GetAimPoint returns them in turn.</summary>
         [Authored] public List<Transform> scopes = [];
 
-        /// <summary>It is short: both hands hold its handle.</summary>
+        /// <summary>True if both hands hold the grip, because the weapon is short.</summary>
         [Authored] public bool HandsTogether;
 
-        /// <summary>Where the weapon sits in the hand.</summary>
+        /// <summary>Position and rotation of the weapon in the hand.</summary>
         [Authored] public Vector3 BoneLocation;
         [Authored] public Quaternion BoneRotation = Quaternion.Identity;
 
         public BodyClip? ReloadClip => _reloadClip;
 
-        /// <summary>Returns one of the movements for a shot, drawn by chance.</summary>
+        /// <summary>A random clip for a shot. Null if the weapon has none.</summary>
         public BodyClip? ShotClip => _shotClips.Count > 0 ? _shotClips.RandomValue() : null;
 
         public BodyClip? AimingClip => _aimingClip;
@@ -53,7 +53,7 @@ namespace Korvel.Vosk
         [Authored] public WeaponHold Offset = new();
     }
 
-    /// <summary>Where each kind of weapon sits in the hands; without an entry, as the weapon itself says.</summary>
+    /// <summary>Offsets for holding each kind of weapon, in addition to those of the weapon itself.</summary>
     [AuthoredRecord]
     public struct WeaponBoneOffsets
     {

@@ -1,12 +1,12 @@
-// The swoosh behind a blade: a ribbon between the paths of its base and its tip. The last positions of the blade are joined by
-// smooth curves and fade with age. Working sets are lent out and given back, so that a swing allocates nothing.
+// The trail behind a blade: a smooth ribbon between the paths of its base and its tip, which fades with age. Trails share their lists,
+// so that a swing does not allocate.
 namespace Korvel.Vosk;
 
 public sealed class MeleeWeaponTrail : Component
 {
     public readonly record struct Point(double timeCreated, Vector3 basePosition, Vector3 tipPosition);
 
-    /// <summary>What one trail works with while it is enabled.</summary>
+    /// <summary>Lists that a trail borrows while it is enabled.</summary>
     public sealed class Shared
     {
         const int INIT_POINTS_COUNT = 256;
@@ -32,11 +32,11 @@ public sealed class MeleeWeaponTrail : Component
 
     [Authored] bool _emit = true, _use = true, _autoDestruct;
 
-    /// <summary>Seconds that it goes on adding positions; 0 has no end.</summary>
+    /// <summary>Seconds for which the trail grows. 0 means without end.</summary>
     [Authored] float _emitTime;
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 
-    /// <summary>Transparent stands for white that fades.</summary>
+    /// <summary>If transparent, the trail is white and fades to black.</summary>
     [Authored] Color _color = Color.Clear;
     [Authored] int subdivisions = 4;
     [Authored] Material? _material;
@@ -73,7 +73,7 @@ public sealed class MeleeWeaponTrail : Component
         shared.Reset();
     }
 
-    /// <summary>A smooth curve through all nodes, with so many points between each two.</summary>
+    /// <summary>Adds a smooth curve through all nodes, with this many points between two of them.</summary>
     public static void ApplyCatmullRom(List<Vector3> result, Vector3[] nodes, int slices, bool loop)
     {
         if (nodes.Length < 2)
@@ -105,7 +105,9 @@ public sealed class MeleeWeaponTrail : Component
             Destroy(_trailObject);
         if (_shared != null)
             ReleaseShared(_shared);
-        (_trailObject, _ribbon, _shared) = (null, null, null);
+        _trailObject = null;
+        _ribbon = null;
+        _shared = null;
     }
 
     protected override void OnUpdate()
@@ -133,16 +135,12 @@ public sealed class MeleeWeaponTrail : Component
         _emit = _emitTime >= 0;
     }
 
-    /// <summary>A new position where the blade turned or came far enough; else the last one goes along.</summary>
+    /// <summary>Adds a position if the blade has moved or turned enough. Otherwise the last position moves with the blade.</summary>
     void Follow(Shared shared)
     {
         var (points, smoothed) = (shared.points, shared.smoothedPoints);
-        float way = Vector3.DistanceSquared(_lastPosition, Transform.Position);
-        bool isFar = way > _minVertexDistance * _minVertexDistance
-            && (points.Count < 3 || way > _maxVertexDistance * _maxVertexDistance
-                || Maths.Angle(points[^2].tipPosition - points[^3].tipPosition, points[^1].tipPosition - points[^2].tipPosition) > _maxAngle);
         var here = new Point(Clock.Time, _base.Position, _tip.Position);
-        if (!isFar)
+        if (!NeedsPoint(points))
         {
             if (points.Count > 0)
                 points[^1] = here with { timeCreated = points[^1].timeCreated };
@@ -158,9 +156,21 @@ public sealed class MeleeWeaponTrail : Component
             Smooth(shared);
     }
 
+    bool NeedsPoint(List<Point> points)
+    {
+        float distance = Vector3.DistanceSquared(_lastPosition, Transform.Position);
+        if (distance <= _minVertexDistance * _minVertexDistance)
+            return false;
+        if (points.Count < 3 || distance > _maxVertexDistance * _maxVertexDistance)
+            return true;
+        return Maths.Angle(points[^2].tipPosition - points[^3].tipPosition, points[^1].tipPosition - points[^2].tipPosition) > _maxAngle;
+    }
+
     void Smooth(Shared shared)
     {
-        var (points, smoothed, nodes) = (shared.points, shared.smoothedPoints, shared.tmpPoints4);
+        var points = shared.points;
+        var smoothed = shared.smoothedPoints;
+        var nodes = shared.tmpPoints4;
         Draw(shared.smoothTipList, tip: true);
         Draw(shared.smoothBaseList, tip: false);
         int count = shared.smoothTipList.Count;

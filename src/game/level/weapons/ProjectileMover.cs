@@ -2,10 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Flies straight on, a step a frame, and tells scripts what the next step would hit. They decide what becomes of it: nothing
-/// stops here by itself.
-/// </summary>
+/// <summary>Flies straight on, and tells scripts what it will hit in the next frame. It does not stop by itself.</summary>
 public sealed class ProjectileMover : Component
 {
     Vector3 _force, _delta;
@@ -13,14 +10,14 @@ public sealed class ProjectileMover : Component
 
     RaySensor Sensor => _sensor ??= GetComponent<RaySensor>()!;
 
-    /// <summary>Sets the velocity in meters a second.</summary>
+    /// <summary>Sets the velocity, in metres per second.</summary>
     public void SetForce(Vector3 value)
     {
         _force = value;
         Look();
     }
 
-    /// <summary>One that is used again stands still until it gets a new force.</summary>
+    /// <summary>A reused projectile does not move until SetForce is called.</summary>
     protected override void OnEnabled() => (_force, _delta) = (default, default);
 
     protected override void OnUpdate()

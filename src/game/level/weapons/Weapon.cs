@@ -1,6 +1,6 @@
-// A weapon is an entity of its own: what it is, who holds it, its ammunition and its pace, and the shots that come out of it.
-// Its object in the hands of a body is the HeldWeapon.
-// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+// A weapon is an entity of its own, with its owner, its bullets and its shots. For the object in the hands of a unit, see
+// HeldWeapon.cs.
+// Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
 public struct Weapon
@@ -9,7 +9,7 @@ public struct Weapon
     public int Level;
     public EnumUnitEquipmentSlot Slot;
 
-    /// <summary>Levels count from 0; beyond the last one the last one holds.</summary>
+    /// <summary>Returns the values for the weapon's level, which counts from 0. Above the last level, those of the last one.</summary>
     public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;
@@ -32,7 +32,7 @@ public struct PlayerWeapon
     public EnumItemType Type;
 }
 
-/// <summary>A clip without a size never gets empty.</summary>
+/// <summary>The magazine. If Max is 0, it never becomes empty.</summary>
 public struct WeaponClip
 {
     public int Current;
@@ -77,7 +77,7 @@ public struct ReloadingProgress
     internal static float Advance(float current, float value, float max) => current + value < 0 ? 0 : MathF.Min(current + value, max);
 }
 
-/// <summary>How far a weapon's shots stray.</summary>
+/// <summary>How far the shots of a weapon miss the point that it aims at.</summary>
 public struct Scatter
 {
     [NotForScripts] public float Min, Max;
@@ -134,17 +134,17 @@ public struct WeaponFirePoint
     public Transform? Point;
 }
 
-/// <summary>Only the player's weapons have something to show.</summary>
+/// <summary>Shows the bullets of a weapon on the screen. Only the player's weapons have this.</summary>
 public struct WeaponUIIndicators
 {
     [NotForScripts] public PlayerAmmoView? View;
 
-    /// <summary>The weapon itself: what its magazine holds may change in a fight.</summary>
+    /// <summary>The weapon whose magazine is shown.</summary>
     [NotForScripts] public Entity Weapon;
 
     public readonly bool HasView => View.IsAlive();
 
-    /// <summary>Does nothing while the strip shows another weapon in that slot, one that was found or is lent.</summary>
+    /// <summary>Does nothing while the screen shows another weapon for this slot, such as one that was found.</summary>
     public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count)
     {
         if (View!.Shows(proto, Weapon.Get<Weapon>().Proto))
@@ -165,7 +165,7 @@ public struct ShootEvent
     public Entity Shooter;
 }
 
-/// <summary>A script waits until this unit fires, or anybody, when it names none.</summary>
+/// <summary>Lets a script wait until this unit fires. If it is null, until any unit fires.</summary>
 public struct WaitShootEventRequest
 {
     public Entity TargetShooter;
@@ -187,7 +187,10 @@ public sealed class WaitShootEventSystem : EntitySystem
             return;
         foreach (var shot in _shots)
             foreach (var wait in _waits)
-                if (wait.Get<WaitShootEventRequest>().TargetShooter is var wanted && (wanted.IsNull || wanted.SameAs(shot.Get<ShootEvent>().Shooter)))
+            {
+                var wanted = wait.Get<WaitShootEventRequest>().TargetShooter;
+                if (wanted.IsNull || wanted.SameAs(shot.Get<ShootEvent>().Shooter))
                     wait.Add<DoneTag>();
+            }
     }
 }

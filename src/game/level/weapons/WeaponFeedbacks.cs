@@ -1,19 +1,19 @@
-// Small movements that make a held weapon feel alive. Templates and clips call them.
+// Small movements of weapons while they are held or fired.
 namespace Korvel.Vosk;
 
-/// <summary>Whatever shows that its weapon fires.</summary>
+/// <summary>Is called at each shot of its weapon.</summary>
 public interface IFireListener
 {
     void OnFire();
 }
 
-/// <summary>A slide, a bolt, a pump: it jumps back at each shot and comes home again.</summary>
+/// <summary>A part such as a slide or a bolt, which jumps back at each shot.</summary>
 public sealed class RecoilingPart : Component, IFireListener
 {
-    /// <summary>How far the part jumps from its place.</summary>
+    /// <summary>Direction and length of the jump, in metres.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds until the part is back in its place; it jumps away in the first quarter.</summary>
+    /// <summary>Seconds until the part is back. It jumps away in the first quarter of this time.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;
@@ -33,16 +33,15 @@ public sealed class RecoilingPart : Component, IFireListener
     }
 }
 
-/// <summary>Turns its object without end.</summary>
 public sealed class Spinner : Component
 {
-    /// <summary>Turns about each axis, in degrees a second.</summary>
+    /// <summary>Degrees per second, around each axis.</summary>
     [Authored] public Vector3 Speed;
 
     protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);
 }
 
-/// <summary>Sways its object a little around where it was.</summary>
+/// <summary>Moves its object slightly around its position.</summary>
 public sealed class Wiggle : Component
 {
     [Authored] public Vector3 Amplitude = new(0.004f);
@@ -62,7 +61,7 @@ public sealed class Wiggle : Component
     }
 }
 
-/// <summary>The weapon kicks up with a shot and sinks back.</summary>
+/// <summary>Kicks the weapon up at each shot and lowers it again.</summary>
 public sealed class WeaponFeedbacks : Component, IFireListener
 {
     const float Kick = 2.5f, Tremble = 0.25f;
@@ -73,7 +72,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
 
     public Wiggle? Wiggle => _wiggle ??= GetComponent<Wiggle>();
 
-    /// <summary>Heavy weapons tremble as long as they fire.</summary>
+    /// <summary>A weapon with a Wiggle also trembles while it fires.</summary>
     public void OnFire()
     {
         MakeKnockback(1, 0.8f);
@@ -97,7 +96,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>That part of the way to where it is going.</summary>
+    /// <summary>Turns the weapon by a part of the angle that is left, from 0 to 1.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);
@@ -116,12 +115,15 @@ public sealed class WeaponFeedbacks : Component, IFireListener
 
     protected override void OnUpdate()
     {
-        if (_trembles > 0 && (_trembles -= Clock.DeltaTime) <= 0)
+        if (_trembles <= 0)
+            return;
+        _trembles -= Clock.DeltaTime;
+        if (_trembles <= 0)
             DisableWiggle();
     }
 }
 
-/// <summary>The barrels of a chain gun turn while it fires, and run down; the muzzle burns only at full speed.</summary>
+/// <summary>Turns the barrels of a machine gun while it fires. The muzzle flash appears only at full speed.</summary>
 public sealed class ChaingunFireFX : Component, IFireListener
 {
     const float RunDown = 250, Follow = 500, NearlyFull = 50;
@@ -129,7 +131,7 @@ public sealed class ChaingunFireFX : Component, IFireListener
     [Authored] Spinner _animation = null!;
     [Authored] ParticleSystem _particle = null!;
 
-    /// <summary>Where the fire flickers, around the muzzle.</summary>
+    /// <summary>Center and size of the area in which the muzzle flash appears.</summary>
     [Authored] Vector3 _randomCenter, _randomSize;
 
     Vector3 _rotationSpeed, _currentSpeed;
@@ -140,7 +142,11 @@ public sealed class ChaingunFireFX : Component, IFireListener
         _currentSpeed = _rotationSpeed;
     }
 
-    protected override void OnCreated() => (_rotationSpeed, _animation.Speed) = (_animation.Speed, default);
+    protected override void OnCreated()
+    {
+        _rotationSpeed = _animation.Speed;
+        _animation.Speed = default;
+    }
 
     protected override void OnUpdate()
     {
@@ -157,7 +163,7 @@ public sealed class ChaingunFireFX : Component, IFireListener
     }
 }
 
-/// <summary>Always turned as the camera is.</summary>
+/// <summary>Turns its object in the direction in which the camera looks.</summary>
 public sealed class LookAtCamera : Component
 {
     protected override void OnUpdate()
@@ -167,7 +173,7 @@ public sealed class LookAtCamera : Component
     }
 }
 
-/// <summary>Points on the player's body that weapons and cameras use.</summary>
+/// <summary>Points on the player's body, for weapons and cameras.</summary>
 public sealed class PlayerSkinTransforms : Component
 {
     [Authored] Transform? _weapon, _weaponAimPos, _weaponRlAimPos, _weaponRunPoint, _weaponReloadPoint;

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A weapon as it is seen: its own movements, the kick that the camera feels, the tint of its color mark.</summary>
+/// <summary>The visible part of a weapon: its animations, the kick that the camera gets, and its color.</summary>
 [ScriptType]
 public sealed class WeaponModelController : Component
 {
@@ -54,11 +54,11 @@ public sealed class WeaponModelController : Component
             listener.OnFire();
     }
 
-    /// <summary>Tells scripts of a moment in a clip of the weapon.</summary>
+    /// <summary>Sends an event of the weapon's animation to scripts.</summary>
     [NotForScripts]
     public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
 
-    /// <summary>Weapons show a mark as a plain tint, so the rim does not count.</summary>
+    /// <summary>Colors the whole weapon. The rim values are only for units.</summary>
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
         var color = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
@@ -68,7 +68,7 @@ public sealed class WeaponModelController : Component
     }
 }
 
-/// <summary>Shakes the view once: up by as many degrees as it is told, or down.</summary>
+/// <summary>Shakes the camera once. Y is the angle in degrees, upwards.</summary>
 public sealed class CameraImpulse : Component
 {
     public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Y, seconds);

@@ -1,4 +1,4 @@
-// What the objects of a level are, said in its scene. Most parts only hand on their data; the rest look at the scene first.
+// Components of scenes and templates that become components of entities. Most of them only copy their data.
 using Korvel.Vosk.EntityConversion;
 
 namespace ecs
@@ -54,7 +54,7 @@ namespace ecs
             entity.Set(new Destructible { Core = _core, Details = _details, IgnoredDetails = _ignoredDetails });
     }
 
-    /// <summary>Cameras of its own for one stage. They rest until the stage takes them.</summary>
+    /// <summary>Cameras for one stage of a level. They are inactive until the stage begins.</summary>
     public sealed class OverrideStageCameraAC : EntityAuthoringComponent<OverrideStageCamera>
     {
         [Authored] VirtualCamera? _firstPerson, _thirdPerson, _firstPersonAim, _thirdPersonAim;
@@ -115,7 +115,8 @@ namespace Korvel.Vosk
 
         public override void Process(Entity entity)
         {
-            (data.Transform, data.ID) = (Transform, _stage);
+            data.Transform = Transform;
+            data.ID = _stage;
             base.Process(entity);
         }
     }
@@ -130,7 +131,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>The way along the children of an object.</summary>
+    /// <summary>Gives a unit the path along the children of an object.</summary>
     public sealed class TargetPathAC : EntityAuthoringComponent<ecs.TargetPath>
     {
         [Authored] Transform? _path;
@@ -164,7 +165,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Where paths meet: the junction stands on the same object.</summary>
+    /// <summary>A junction of paths. The same object needs a SplineNode.</summary>
     public sealed class DTPathConnectorAC : EntityAuthoringComponent<ecs.DTPathConnector>
     {
         public override void Process(Entity entity)
@@ -174,7 +175,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>What a unit wears from the beginning. It needs the unit's body, so it stands in the template of a unit.</summary>
+    /// <summary>Clothes that a unit wears from the start. Only for templates of units, because clothes need a body.</summary>
     public sealed class DressesAC : EntityAuthoringComponent<ecs.Dresses>
     {
         [Authored, SheafConfig(typeof(ProtoUnitEquipment))] List<string> _dresses = [];
@@ -232,12 +233,13 @@ namespace Korvel.Vosk
 
     public sealed class ViewLimitsAC : EntityAuthoringComponent<ecs.ViewLimits>
     {
-        /// <summary>The angles between which the view can turn, in degrees.</summary>
+        /// <summary>Lowest and highest angle of the camera, in degrees.</summary>
         [Authored] Vector2 _maxHorizontalAngle, _maxVerticalAngle;
 
         public override void Process(Entity entity)
         {
-            (data.MaxHorizontalAngle, data.MaxVerticalAngle) = (_maxHorizontalAngle, _maxVerticalAngle);
+            data.MaxHorizontalAngle = _maxHorizontalAngle;
+            data.MaxVerticalAngle = _maxVerticalAngle;
             base.Process(entity);
         }
     }
@@ -253,7 +255,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Something that is no unit and has a script of its own.</summary>
+    /// <summary>Runs the script of an object that can be shot.</summary>
     public class ShootableScriptAC : EntityAuthoringComponent<ecs.Shootable>
     {
         [Authored, SheafConfig(typeof(ConfShootable))] string _config = "";
@@ -268,29 +270,31 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>It can also be damaged. A cover is as strong as the player's equipment makes it.</summary>
+    /// <summary>An object that can be damaged. The health of a cover depends on the player's equipment.</summary>
     public sealed class ShootableAC : ShootableScriptAC
     {
         [Authored] int _health;
         [Authored] bool _doubleHP, _isImmortal;
         [Authored] Collider[] _cols = [];
 
-        /// <summary>Whether there is something to hit, and something to lose; a cover's health depends on what the player wears.</summary>
-        public bool CanBreak => _cols.Length > 0 && (_health > 0 || GetComponent<ecs.CoverAuthoringComponent>() != null);
+        /// <summary>Whether the object has colliders and health. Covers get their health from the player's equipment.</summary>
+        public bool CanBreak => _cols.Length > 0 && HasHealth;
+
+        bool HasHealth => _health > 0 || GetComponent<ecs.CoverAuthoringComponent>() != null;
 
         public override void Process(Entity entity)
         {
             base.Process(entity);
             entity.Add<ecs.DamageableTag>();
             entity.Set(new ecs.DamageableColliders { Colliders = [.. _cols] });
-            float health = GetComponent<ecs.CoverAuthoringComponent>() == null ? _health
-                : StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1);
+            bool isCover = GetComponent<ecs.CoverAuthoringComponent>() != null;
+            float health = isCover ? StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1) : _health;
             entity.Set(new ecs.Health { Current = health, Max = health, IsImmortal = _isImmortal });
             entity.Get<ecs.DamageResolver>().Resolver = data.Config!.damage_resolver;
         }
     }
 
-    /// <summary>Keeps the list of those who are inside its colliders. The dead drop out of it.</summary>
+    /// <summary>Keeps a list of the entities inside the colliders of its object.</summary>
     public sealed class EntitiesInTriggerAC : EntityAuthoringComponent<ecs.EntitiesInTrigger>
     {
         readonly List<Entity> _entities = [];
@@ -317,7 +321,6 @@ namespace Korvel.Vosk
         static Entity EntityOf(Collider collider) => collider.GetComponentInParent<EntityProvider>()?.Entity ?? default;
     }
 
-    /// <summary>Gives scripts all materials of the renderers on its object.</summary>
     public sealed class MaterialsAC : EntityAuthoringComponent<ecs.MaterialsComponent>
     {
         [Authored] Renderer[] _renderers = [];

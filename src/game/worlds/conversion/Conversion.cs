@@ -1,5 +1,5 @@
-// Objects of a level's scene become entities when they start: first the converter makes one, then every authoring component
-// beside it adds the component it stands for.
+// Turns the objects of a level's scene into entities: a converter creates the entity, and each authoring component on the same object
+// adds a component to it.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.EntityConversion
@@ -21,7 +21,7 @@ namespace Korvel.Vosk.EntityConversion
         }
     }
 
-    /// <summary>From a scene object back to its entity.</summary>
+    /// <summary>Links a scene object to its entity.</summary>
     public sealed class EntityProvider : Component
     {
         public Entity Entity { get; set; }

@@ -2,7 +2,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>Makes the units that stand in the scene of a level when it starts; and weapons, for all units.</summary>
+/// <summary>Creates the units that are placed in a level's scene, and the weapons of all units.</summary>
 public sealed class UnitEntityCreator : Component
 {
     const string PlayerSkin = "Skins/Main_girl";
@@ -11,7 +11,7 @@ public sealed class UnitEntityCreator : Component
     protected override void OnFirstRun()
     {
         foreach (var placed in Scenes.FindAll<UnitObject>())
-            if (placed.GetComponent<EntityProvider>() == null)          // a script may have brought the player already
+            if (placed.GetComponent<EntityProvider>() == null)          // a script may have created the player already
                 CreateUnitEntity(placed);
     }
 
@@ -51,7 +51,7 @@ public sealed class UnitEntityCreator : Component
         UnitParts.Tie(unit, unitObject.Object);
     }
 
-    /// <summary>Gauges of the player's weapons are whole seconds; the weapon's script sets them as they should be.</summary>
+    /// <summary>The player's weapons start with whole seconds for firing and reloading. The weapon's script sets the exact times.</summary>
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = NoDamage)
     {
@@ -63,9 +63,12 @@ public sealed class UnitEntityCreator : Component
             weapon.Get<ecs.OverridenDamage>().Value = overridenDamage;
         weapon.Add<ecs.ShootCounter>();
         weapon.Get<ecs.Modifiers>().Init();
-        if (owner.Has<ecs.EquipmentData>() && owner.Get<ecs.EquipmentData>().Equipment is { } equipment
-            && equipment.Slots.Find(slot => slot.Occupied && ReferenceEquals(slot.GetProtoEquipment(), proto)) is { } worn)
-            StatsHelper.SetStatsFromSlot(ref weapon.Get<ecs.Modifiers>(), worn, EnumAffixInfluence.ITEM);
+        if (owner.TryGet(out ecs.EquipmentData owned) && owned.Equipment is { } equipment)
+        {
+            var worn = equipment.Slots.Find(slot => slot.Occupied && ReferenceEquals(slot.GetProtoEquipment(), proto));
+            if (worn != null)
+                StatsHelper.SetStatsFromSlot(ref weapon.Get<ecs.Modifiers>(), worn, EnumAffixInfluence.ITEM);
+        }
 
         int magazine = isPlayerWeapon ? StatsHelper.GetMagazineTotal(owner, weapon) : Numbers.ToInt32(proto.capacity);
         weapon.Set(new ecs.WeaponClip { Current = magazine, Max = magazine });
@@ -83,7 +86,7 @@ public sealed class UnitEntityCreator : Component
         return weapon;
     }
 
-    /// <summary>The way along the children of an object.</summary>
+    /// <summary>Creates a path along the children of an object.</summary>
     public static Entity CreatePathEntity(Transform pathContainer)
     {
         var path = Worlds.Level.NewEntity();

@@ -1,4 +1,4 @@
-// What all units have in common, whoever makes them: the scene of a level, or scripts for the player and for enemies.
+// The steps that are the same for every new unit, whether a level's scene or a script creates it.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
@@ -31,7 +31,7 @@ static class UnitParts
 
     public static void SetHealth(Entity unit, float current, float max) => unit.Set(new ecs.Health { Current = current, Max = max });
 
-    /// <summary>The bar of the player's own display.</summary>
+    /// <summary>Shows the unit's health in the player's window.</summary>
     public static void ShowPlayerHealth(Entity unit)
     {
         ref var view = ref unit.Get<ecs.HealthView>();
@@ -42,7 +42,7 @@ static class UnitParts
         view.Set(Numbers.ToInt32(health.Current));
     }
 
-    /// <summary>Friends have their picture and bars over them.</summary>
+    /// <summary>Shows a portrait and a health bar above a friend.</summary>
     public static void ShowFriend(Entity unit, ProtoUnit proto)
     {
         var view = UI.GetOrCreate<HeroViewWindow>().CreateView(FriendView);
@@ -52,7 +52,7 @@ static class UnitParts
         unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
-    /// <summary>Others than the player: seen by the camera, and not yet woken.</summary>
+    /// <summary>For all units except the player: lets the game check whether the camera sees the unit, and lets scripts activate it.</summary>
     public static void SetSeen(Entity unit, Renderer? renderer)
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
@@ -63,7 +63,7 @@ static class UnitParts
     public static void SetCombat(Entity unit, EnumParty party)
     {
         unit.Set(new ecs.Combatant { radius = 1, attack_radius = float.MaxValue });
-        unit.Set(new ecs.CollisionCircle { radius = BodyRadius, pos = unit.Get<ecs.TRS>().pos });     // areas find it
+        unit.Set(new ecs.CollisionCircle { radius = BodyRadius, pos = unit.Get<ecs.TRS>().pos });     // so that collision areas find the unit
         unit.Add<ecs.CollisionAreaSyncPosWithTRSTag>();
         unit.Get<ecs.Party>().type = party;
     }
@@ -75,7 +75,7 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>Starts a script on an entity of its own, which ends with the script. Whose record names none, a blade or a grenade, does nothing by itself.</summary>
+    /// <summary>Starts a script on an entity of its own, which is destroyed when the script ends. Does nothing if the record names no script.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
         if (ConfQuillExtensions.IsEmpty(script))
@@ -84,7 +84,7 @@ static class UnitParts
         self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
     }
 
-    /// <summary>Ties the scene object to its entity, and adds the components that the template names.</summary>
+    /// <summary>Links the object to its entity, and adds the components that its template has for entities.</summary>
     public static void Tie(Entity unit, SceneObject subject)
     {
         subject.GetOrCreate<EntityProvider>().Entity = unit;
@@ -92,7 +92,7 @@ static class UnitParts
             part.Process(unit);
     }
 
-    /// <summary>Made where the spot is, but not tied to it.</summary>
+    /// <summary>Creates an object at the position of another one, but not as its child.</summary>
     public static Transform CreateAt(string template, Transform? spot)
     {
         var made = Assets.Create<SceneObject>(template, spot).Transform;

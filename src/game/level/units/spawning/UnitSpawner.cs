@@ -1,6 +1,6 @@
 namespace quill;
 
-/// <summary>Enemies, friends and bystanders that scripts bring into a level.</summary>
+/// <summary>Creates enemies, friends and hostages for scripts.</summary>
 public static class Script_SpawnUnitByStats
 {
     public static Entity Spawn(ProtoCharacter proto, int level, Transform? pos, EnumParty party, EnumColorMarkType mark, List<Item>? loot)
@@ -27,7 +27,7 @@ public static class Script_SpawnUnitByStats
         model.SetDanger(party == EnumParty.EVIL);
         UnitParts.SetBody(unit, placed, model);
         unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
-        unit.Get<ecs.NavAgent>().Disable();         // until its script begins it stands in nobody's way
+        unit.Get<ecs.NavAgent>().Disable();         // the unit is no obstacle until its script begins
 
         float health = unit.Get<ecs.Unit>().GetLevelStats().hp is not 0 and var hp ? hp : skin.maxHp;
         UnitParts.SetHealth(unit, health, health);
