@@ -1,4 +1,4 @@
-// Tags: components without values, which an entity has or has not. Each comment says what the tag means and who uses it.
+// Tags: components without values. An entity either has a tag or does not.
 namespace ecs;
 
 /// <summary>Marks a shooter who stands in the dark: its bullets scatter twice as far (weapon.quill).</summary>
@@ -15,8 +15,6 @@ public struct InputJoystickTargetTag;
 
 /// <summary>Marks a unit that the player moves with the joystick.</summary>
 public struct JoystickInputComponent;
-
-public struct NavAgentMovementComponent;
 
 /// <summary>Marks a unit that wants to fire, such as the player while he touches the screen. BlockShotTag can still prevent the shot.</summary>
 public struct IsAimTag;
@@ -75,6 +73,8 @@ public struct BlockShotTag;
 public struct IsBusyTag;
 
 // Nothing in the game uses the tags below. Scripts can, because natives.txt lists them.
+
+public struct NavAgentMovementComponent;
 
 public struct IsStartedTag;
 

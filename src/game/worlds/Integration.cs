@@ -93,7 +93,7 @@ public sealed class LevelSharedData
     public Korvel.Config.Configs? Configs { get; init; }
 }
 
-/// <summary>Marks an entity that most systems leave out, although it still exists.</summary>
+/// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
 /// <summary>Marks an entity that NeedDestroySystem destroys in its next run.</summary>

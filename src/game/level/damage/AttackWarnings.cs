@@ -1,4 +1,5 @@
-// Areas on the ground that an attack will hit, by their shape. Only scripts use them.
+// Areas on the ground that an attack will hit, by their shape.
+// Only scripts use these components, so their names must not change.
 namespace ecs;
 
 public struct AttackConeIndicatorComponent

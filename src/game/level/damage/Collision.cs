@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the second sphere touches the first one, and its center lies in the sector that opens around forward.</summary>
+    /// <summary>Whether the second sphere touches the first one, and its center lies within maxAngle around the forward direction.</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 
@@ -21,7 +21,7 @@ public static class Collision
         Vector2 rect_origin, float rect_width, float rect_length, float rect_angle, Vector2 circle_origin, float circle_r) =>
         SimpleOBBvsCircle(OnGround(rect_origin), rect_width, rect_length, rect_angle, circle_origin, circle_r);
 
-    /// <summary>Whether a circle touches a rectangle. The pivot is the middle of the rectangle's near side; the rectangle is turned around it.</summary>
+    /// <summary>Whether a circle touches a rectangle. The pivot is the middle of its near side, around which the rectangle is turned.</summary>
     public static bool SimpleOBBvsCircle(Vector3 pivot, float width, float length, float angle, Vector2 target_pos, float radius)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.DegreesToRadians);

@@ -95,7 +95,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Stores on the entity dest who has created it. The party is that of this moment, even if it changes later.</summary>
+    /// <summary>Remembers on dest who caused it, such as the thrower of a grenade. The party is the present one, even if it changes later.</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);

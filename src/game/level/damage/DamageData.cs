@@ -8,6 +8,6 @@ public struct DamageData
     public Collider? Collider;
     public Vector3 Point, Force;
 
-    /// <summary>True if a death by this hit makes the body go limp, instead of choosing a death for the part that was hit.</summary>
+    /// <summary>True if a unit that dies by this hit soon goes limp, instead of playing a complete death.</summary>
     public bool NoAnim;
 }

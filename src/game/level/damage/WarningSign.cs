@@ -1,8 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The arrows of a warning sign. They are drawn close to the camera, at their usual size, so that neither the player nor his buttons hide them.
-/// </summary>
+/// <summary>The arrows of a warning sign. They are drawn close to the camera, so that neither the player nor his buttons hide them.</summary>
 public sealed class WarningSign : Component
 {
     /// <summary>How close to the camera they are drawn, as a part of their real distance. The player and his weapon are further away.</summary>

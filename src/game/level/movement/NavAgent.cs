@@ -52,7 +52,7 @@ public struct NavTransformRequest
 {
     public Entity entity, target;
 
-    /// <summary>Not used by the request itself.</summary>
+    /// <summary>Nothing uses it yet.</summary>
     public float radius;
 
     NavAgent _nav;

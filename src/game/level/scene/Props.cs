@@ -1,4 +1,4 @@
-// Objects in a level that act by themselves, such as falling crates and rain.
+// Objects in a level that act by themselves, such as falling crates and walls that break.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
@@ -106,7 +106,7 @@ public sealed class TriggerZone : Component
 
     public event Action<Collider>? OnTrigger;
 
-    /// <summary>Returns a different color for each zone, to draw them for developers.</summary>
+    /// <summary>Returns a different color for each zone, so that developers can tell them apart.</summary>
     public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),

@@ -1,4 +1,4 @@
-// Small components for objects in scenes and templates.
+// Small components that designers add to objects in scenes and templates.
 namespace Korvel
 {
     /// <summary>Keeps its object near the camera without turning it. For falling snow, for example.</summary>

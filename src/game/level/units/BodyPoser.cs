@@ -191,7 +191,7 @@ sealed class BodyPoser
         _isActing = true;
     }
 
-    /// <summary>Shows a jump of this length. Does not move the unit.</summary>
+    /// <summary>Shows a jump that takes this many seconds. Does not move the unit.</summary>
     public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
     /// <param name="side">Where the hit comes from: −1 is left, 1 is right.</param>

@@ -36,7 +36,7 @@ public sealed class BodyState
 
     public MovementState Movement { get; set; }
 
-    /// <summary>The following values are strengths from 0 to 1. This one turns the upper body to its aim.</summary>
+    /// <summary>How much the upper body turns to its aim, from 0 to 1.</summary>
     public float Look { get; set; }
 
     public float Ready { get; set; }

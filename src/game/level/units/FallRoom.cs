@@ -10,8 +10,11 @@ static class FallRoom
 {
     const float Reach = 2.6f;
 
-    /// <summary>Metres: height and greatest distance of a cover on which a body can fall, and the depth on which its chest can lie.</summary>
-    const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1, Deep = 0.4f;
+    /// <summary>Height and distance of covers on which a body can fall, in metres.</summary>
+    const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1;
+
+    /// <summary>Depth of a cover on which the chest can lie, in metres.</summary>
+    const float Deep = 0.4f;
 
     /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;

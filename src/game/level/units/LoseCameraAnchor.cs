@@ -18,13 +18,13 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres without a wall: above each part of the body, on both sides of the camera, and behind it.</summary>
+    /// <summary>Metres that have to be free of walls: above each part of the body, on both sides of the camera, and behind it.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position, and between two searches for a better one.</summary>
     const float Approach = 0.7f, SearchInterval = 0.2f;
 
-    /// <summary>Part of the angle to a new direction that the camera covers per second.</summary>
+    /// <summary>Speed of the change to a new direction. With 5, the camera covers nine tenths of the angle in half a second.</summary>
     const float Gliding = 5;
 
     /// <summary>Smallest part of its distance from the unit that the camera keeps when a wall is in its path.</summary>

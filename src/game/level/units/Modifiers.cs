@@ -23,7 +23,7 @@ namespace Korvel
 
         public int applies { get; private set; }
 
-        /// <summary>True to leave temporary changes out of all values, to see what they do.</summary>
+        /// <summary>True to ignore all temporary changes, for example to show what they do.</summary>
         public static bool use_only_persistent
         {
             get => Host.Current.Store<Shared>().UsesOnlyPersistent;

@@ -10,10 +10,13 @@ namespace Korvel.Vosk;
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
-    /// <summary>Degrees per second by which the camera turns: usually, and at most if it has to be done when the unit arrives.</summary>
-    const float Turning = 120, FastestTurning = 300;
+    /// <summary>Degrees per second by which the camera turns.</summary>
+    const float Turning = 120;
 
-    /// <summary>Metres before the cover from which the camera turns to the cover's direction in any case.</summary>
+    /// <summary>Degrees per second at most, if the camera has to be turned to the cover before the unit arrives.</summary>
+    const float FastestTurning = 300;
+
+    /// <summary>Metres before the cover at which the camera turns to the cover's direction at the latest.</summary>
     const float LastMetres = 8;
 
     /// <summary>
@@ -25,26 +28,32 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the cover from which the camera moves to the cover's camera.</summary>
     const float Arriving = 4;
 
-    /// <summary>Degrees that the camera may still have to turn when it begins to move there.</summary>
+    /// <summary>Degrees that the camera may still have to turn when it begins to move to the cover's camera.</summary>
     const float AlmostTurned = 20;
 
-    /// <summary>Seconds after the run in which the camera can still finish its movement.</summary>
+    /// <summary>Seconds after the end of the run in which the camera can still finish its movement.</summary>
     const float Settling = 0.4f;
 
     /// <summary>Seconds from the main camera's position at the start of the run to the position behind the unit.</summary>
     const float Joining = 0.6f;
 
-    /// <summary>Seconds: how early the camera notices a wall, and how long it takes to the unit's trail and back.</summary>
-    const float Foresight = 0.2f, Leaving = 0.15f, Returning = 0.35f;
+    /// <summary>Seconds by which the camera reacts to a wall before the wall hides the unit.</summary>
+    const float Foresight = 0.2f;
+
+    /// <summary>Seconds that the camera takes to the unit's trail, and back.</summary>
+    const float Leaving = 0.15f, Returning = 0.35f;
 
     /// <summary>Part of the distance to the trail by which the camera jumps if a corner hides the unit.</summary>
     const float CornerStep = 0.05f;
 
-    /// <summary>Metres from the camera to a wall behind it.</summary>
+    /// <summary>Smallest distance from the camera to a wall behind it, in metres.</summary>
     const float Margin = 0.3f;
 
-    /// <summary>Metres between two points of the trail, and from the unit to the camera at least.</summary>
-    const float Step = 0.2f, Nearest = 1;
+    /// <summary>Metres between two points of the trail.</summary>
+    const float Step = 0.2f;
+
+    /// <summary>Smallest distance from the unit to the camera on the trail, in metres.</summary>
+    const float Nearest = 1;
 
     /// <summary>Metres per second by which the camera comes closer on the trail, and falls back.</summary>
     const float Closing = 16, Falling = 3;
@@ -67,7 +76,7 @@ public sealed class RunCameraAnchor : Component
     SceneObject _free = null!;
     NavAgent? _agent;
 
-    // From the unit to the camera, relative to _heading: as in the template, and at the start of the run.
+    // Position and rotation of the camera relative to the unit: as in the template, and at the start of the run.
     Vector3 _offset, _startOffset;
     Quaternion _tilt, _startTilt;
 
@@ -95,7 +104,7 @@ public sealed class RunCameraAnchor : Component
         var runner = _agent is { HasPath: true } ? _agent : null;
         if (runner != null)
             Follow(unit.Position, runner);
-        else if (!Rest(unit))
+        else if (HasToWait(unit))
             return;
 
         _joined += Clock.DeltaTime;
@@ -118,16 +127,19 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Moves the camera behind the unit after the run. Returns false as long as it has to stay where a wall has kept it.</summary>
-    bool Rest(Transform unit)
+    /// <summary>
+    /// Ends a run. Returns true for a moment if a wall has kept the camera from the cover's camera. It then stays where it is, and the main
+    /// camera turns to the cover from there.
+    /// </summary>
+    bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
         if (_rested <= Settling)
-            return _detour <= 0;
+            return _detour > 0;
         _heading = unit.Rotation;
         _arrived = 0;
         _detour = 0;
-        return true;
+        return false;
     }
 
     void Follow(Vector3 unit, NavAgent runner)

@@ -9,13 +9,16 @@ public sealed partial class UnitModelController
     /// <summary>Force above which a hit throws the body. A bullet has 3.</summary>
     const float BlastForce = 8;
 
-    /// <summary>Speed of a body after the hit that killed it: for each unit of its force, and for tipping over, in metres per second.</summary>
-    const float Push = 0.6f, TopplePush = 2.6f;
+    /// <summary>Metres per second that a killed body gets for each unit of the hit's force.</summary>
+    const float Push = 0.6f;
+
+    /// <summary>Metres per second by which the upper body of a killed unit tips over.</summary>
+    const float TopplePush = 2.6f;
 
     /// <summary>Seconds from the hit to the fall, and from the fall until the body stops moving.</summary>
     const float HitSeconds = 0.11f, RestsAfter = 2;
 
-    /// <summary>Seconds from the hit until a falling body begins to turn to a free place, and for the turn.</summary>
+    /// <summary>Seconds from the hit until a falling body turns to a free place, and length of this turn.</summary>
     const float TurnsAfter = 0.1f, TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
@@ -102,7 +105,7 @@ public sealed partial class UnitModelController
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
-        FallDown(data.Force);                   // even without an animation, or the dead unit would stand
+        FallDown(data.Force);                   // necessary even if no animation fits, or the dead unit would stay on its feet
     }
 
     /// <summary>Makes the body fall where there is room for it.</summary>

@@ -9,7 +9,7 @@ public sealed partial class UnitModelController
 
     static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
 
-    /// <summary>Covers all colors of a frozen body.</summary>
+    /// <summary>Color over everything on a frozen body.</summary>
     static readonly Color Ice = new(0.22f, 0.52f, 0.75f, 0.72f);
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");

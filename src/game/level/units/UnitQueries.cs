@@ -1,4 +1,4 @@
-// Searches for units. All native functions that return units use it.
+// Searches for units by their party, distance and state.
 namespace ecs;
 
 public struct FilterUnitsRequest()

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Leaves a mark where a bullet has hit. It first looks for the visible surface, because colliders are only simple boxes. Uneven surfaces get
-/// no mark.
-/// </summary>
+/// <summary>Leaves a mark where a bullet has hit, on the visible surface behind the simple collider. Uneven surfaces get no mark.</summary>
 public sealed class BulletMark : Component
 {
-    /// <summary>Metres: how far the surface can be behind the collider, and how uneven it can be.</summary>
-    const float Depth = 0.6f, Gap = 0.012f;
+    /// <summary>Greatest distance from the collider to the surface, in metres.</summary>
+    const float Depth = 0.6f;
+
+    /// <summary>Metres by which the surface can be uneven.</summary>
+    const float Gap = 0.012f;
 
     /// <summary>Metres above the surface from which it is measured.</summary>
     const float Above = 0.1f;

@@ -51,7 +51,7 @@ public sealed class UnitEntityCreator : Component
         UnitParts.Tie(unit, unitObject.Object);
     }
 
-    /// <summary>The player's weapons start with whole seconds for firing and reloading. The weapon's script sets the exact times.</summary>
+    /// <summary>Creates a weapon. Those of the player start with whole seconds for firing and reloading; the weapon's script sets the exact times.</summary>
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = NoDamage)
     {
