@@ -8,6 +8,6 @@ public struct DamageData
     public Collider? Collider;
     public Vector3 Point, Force;
 
-    /// <summary>True if a unit that dies by this hit soon goes limp, instead of playing a complete death.</summary>
+    /// <summary>True if a unit that this hit kills goes limp after a moment, instead of finishing a death animation.</summary>
     public bool NoAnim;
 }

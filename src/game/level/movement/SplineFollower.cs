@@ -13,8 +13,10 @@ public sealed class SplineFollower : Component
     [Authored, NotForScripts] public float Speed = 5;
     [Authored, NotForScripts] public WrapMode Wrap;
 
-    /// <summary>Distance from the path, to the right and up in metres, and an additional rotation in degrees.</summary>
+    /// <summary>Metres from the path, to the right and up.</summary>
     [NotForScripts] public Vector2 Offset;
+
+    /// <summary>Rotation relative to the path, in degrees.</summary>
     [NotForScripts] public Vector3 Turn;
 
     [NotForScripts] public float Percent { get; private set; }

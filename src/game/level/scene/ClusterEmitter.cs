@@ -9,11 +9,17 @@ public sealed class ClusterEmitter : Component
     /// <summary>Speed of the objects, in metres per second.</summary>
     [Authored] public float ClusterAcceleration;
 
-    /// <summary>Seconds from one object to the next, and until an object disappears.</summary>
-    [Authored] public float SpawnRate = 1, LifeTime = 1;
+    /// <summary>Seconds from one object to the next.</summary>
+    [Authored] public float SpawnRate = 1;
 
-    /// <summary>Lowest and highest value: scale of an object, and its distance from the emitter when it appears.</summary>
-    [Authored] public Vector2 Size = Vector2.One, Shape;
+    /// <summary>Seconds until an object disappears.</summary>
+    [Authored] public float LifeTime = 1;
+
+    /// <summary>Lowest and highest scale of an object.</summary>
+    [Authored] public Vector2 Size = Vector2.One;
+
+    /// <summary>Lowest and highest distance from the emitter at which an object appears, in metres.</summary>
+    [Authored] public Vector2 Shape;
 
     readonly List<SceneObject> _clusters = [];
     readonly List<float> _clustersLifetime = [];

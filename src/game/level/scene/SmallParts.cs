@@ -4,8 +4,11 @@ namespace Korvel
     /// <summary>Keeps its object near the camera without turning it. For falling snow, for example.</summary>
     public sealed class FollowCamera : Component
     {
-        /// <summary>Offset from the camera: along the camera's own axes, and along those of the world.</summary>
-        [Authored] Vector3 _localOffset, _globalOffset;
+        /// <summary>Offset from the camera along the camera's own axes.</summary>
+        [Authored] Vector3 _localOffset;
+
+        /// <summary>Additional offset along the axes of the world.</summary>
+        [Authored] Vector3 _globalOffset;
 
         protected override void OnUpdate()
         {

@@ -11,8 +11,11 @@ sealed class BodyPoser
     /// <summary>Metres from the edge of a cover to the eyes of a unit behind it: while it looks over the edge, while it hides, and in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
-    /// <summary>Degrees between a loosely held weapon and its aim: at most while the aim moves, and while it rests.</summary>
-    const float MostSway = 2.5f, Drift = 0.35f;
+    /// <summary>Degrees by which a loosely held weapon can lag behind its aim.</summary>
+    const float MostSway = 2.5f;
+
+    /// <summary>Degrees by which a loosely held weapon moves while the aim rests.</summary>
+    const float Drift = 0.35f;
 
     /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
     const float Landing = 0.7f;
@@ -74,7 +77,7 @@ sealed class BodyPoser
         new(_ => true, "stand", 0.28f),
     ];
 
-    /// <summary>What a unit holds, as far as this changes its pose.</summary>
+    /// <summary>Kinds of weapons that need different poses.</summary>
     enum Arms
     {
         None, Long, Short, Heavy, Launcher, Blade,
@@ -112,7 +115,7 @@ sealed class BodyPoser
 
     public FigureBody Figure => _figure;
 
-    /// <summary>Pose for crouching in cover.</summary>
+    /// <summary>Name of the pose for crouching in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
     /// <summary>Pose for driving or flying. After "~", the name of a movement.</summary>

@@ -89,8 +89,11 @@ public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
 
-    /// <summary>Offset from the unit in metres, and from there on the canvas.</summary>
-    public Vector3 worldOffset, canvasOffset;
+    /// <summary>Offset from the unit, in metres.</summary>
+    public Vector3 worldOffset;
+
+    /// <summary>Additional offset on the canvas.</summary>
+    public Vector3 canvasOffset;
 
     [NotForScripts]
     public void OnRemoved()

@@ -14,7 +14,7 @@ public sealed class HitReaction : Component
 
     double _end;
 
-    /// <summary>"Head", "Chest" and "Hips" are needed.</summary>
+    /// <summary>Every body needs "Head", "Chest" and "Hips".</summary>
     [Authored] public List<HitPoint> Points = [];
 
     /// <summary>Whether hits move the body. False after death.</summary>

@@ -21,16 +21,19 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Metres that have to be free of walls: above each part of the body, on both sides of the camera, and behind it.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
-    /// <summary>Seconds that the camera takes to reach its position, and between two searches for a better one.</summary>
-    const float Approach = 0.7f, SearchInterval = 0.2f;
+    /// <summary>Seconds that the camera takes to reach its position.</summary>
+    const float Approach = 0.7f;
+
+    /// <summary>Seconds between two searches for a better position.</summary>
+    const float SearchInterval = 0.2f;
 
     /// <summary>Speed of the change to a new direction. With 5, the camera covers nine tenths of the angle in half a second.</summary>
     const float Gliding = 5;
 
-    /// <summary>Smallest part of its distance from the unit that the camera keeps when a wall is in its path.</summary>
+    /// <summary>If a wall is in the way, the camera comes closer to the unit, but not below this part of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Parts of that distance per second by which the camera comes closer at a wall, and moves away after it.</summary>
+    /// <summary>Parts of the usual distance per second by which the camera comes closer, and moves away again.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");

@@ -16,7 +16,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees per second at most, if the camera has to be turned to the cover before the unit arrives.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the cover at which the camera turns to the cover's direction at the latest.</summary>
+    /// <summary>The camera turns to the direction of the cover at this distance at the latest, in metres.</summary>
     const float LastMetres = 8;
 
     /// <summary>
@@ -84,10 +84,10 @@ public sealed class RunCameraAnchor : Component
     Quaternion _heading;                        // level direction of the camera
     float _rested = Settling;                   // seconds since the run
     float _joined = Joining;                    // seconds since its start
-    float _arrived;                             // part of the change to the cover's camera, from 0 to 1
-    float _detour;                              // part of the distance to the trail, from 0 to 1
-    float _detourAngle;                         // degrees around the unit from the course to the trail
-    float _trailLength;                         // metres from the unit back to the camera, if it is on the trail
+    float _arrived;                             // how far the camera has changed to the cover's camera, from 0 to 1
+    float _detour;                              // how far the camera has moved to the unit's trail, from 0 to 1
+    float _detourAngle;                         // degrees around the unit to the trail
+    float _trailLength;                         // metres on the trail between the unit and the camera
 
     protected override void OnCreated()
     {
@@ -224,17 +224,10 @@ public sealed class RunCameraAnchor : Component
         _detour = Maths.MoveToward(_detour, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
         float free = FreeTrail(unit, soon);
         _trailLength = Maths.MoveToward(_trailLength, free, (free < _trailLength ? Closing : Falling) * Clock.DeltaTime);
-        if (_detour <= 0)
-            return position;
-
         var trail = PointOnTrail(unit, _trailLength);
-        var between = Between(position, trail, unit);
-        while (_detour < 1 && IsHidden(unit, between))
-        {
+        while (_detour is > 0 and < 1 && IsHidden(unit, Between(position, trail, unit)))
             _detour = MathF.Min(1, _detour + CornerStep);
-            between = Between(position, trail, unit);
-        }
-        return between;
+        return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
     /// <summary>Returns how many metres back on the trail the camera can be without a wall between it and the unit.</summary>

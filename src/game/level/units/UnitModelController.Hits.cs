@@ -15,11 +15,17 @@ public sealed partial class UnitModelController
     /// <summary>Metres per second by which the upper body of a killed unit tips over.</summary>
     const float TopplePush = 2.6f;
 
-    /// <summary>Seconds from the hit to the fall, and from the fall until the body stops moving.</summary>
-    const float HitSeconds = 0.11f, RestsAfter = 2;
+    /// <summary>Seconds from a deadly hit to the fall.</summary>
+    const float HitSeconds = 0.11f;
 
-    /// <summary>Seconds from the hit until a falling body turns to a free place, and length of this turn.</summary>
-    const float TurnsAfter = 0.1f, TurnsFor = 0.42f;
+    /// <summary>Seconds until a limp body stops moving.</summary>
+    const float RestsAfter = 2;
+
+    /// <summary>Seconds after a deadly hit at which the body begins to turn to a free place.</summary>
+    const float TurnsAfter = 0.1f;
+
+    /// <summary>Seconds that this turn takes.</summary>
+    const float TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];

@@ -3,8 +3,10 @@ namespace ecs;
 
 public struct FilterUnitsRequest()
 {
-    /// <summary>The party that asks, and the units that it looks for: its allies, its enemies or itself.</summary>
+    /// <summary>The party that asks.</summary>
     public EnumParty party_type;
+
+    /// <summary>Whether to find units of this party, its allies or its enemies.</summary>
     public EnumQueryParty query_party = EnumQueryParty.QUERY_SELF;
 
     public Vector3 target_pos;
