@@ -61,7 +61,7 @@ public struct MovementLinearDestination
     }
 }
 
-/// <summary>Like the systems below, it removes the component when the object arrives.</summary>
+/// <summary>Moves objects to their points. Like the systems below, it removes the component when the object arrives.</summary>
 public sealed class MovementLinearDestinationSystem : EntitySystem
 {
     Filter _moving = null!;

@@ -227,5 +227,9 @@ public static class ColliderExtensions
     public static Vector3 GetRandomPoint(this BoxCollider box) => box.Transform.ToWorldPoint(
         box.Center + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 
-    static Vector2 InWorld(Component area, Vector2 point) => area.Transform.ToWorldPoint(new(point, 0)) is var found ? new(found.X, found.Y) : default;
+    static Vector2 InWorld(Component area, Vector2 point)
+    {
+        var found = area.Transform.ToWorldPoint(new(point, 0));
+        return new(found.X, found.Y);
+    }
 }

@@ -7,7 +7,7 @@ namespace Korvel
         /// <summary>Offset from the camera along the camera's own axes.</summary>
         [Authored] Vector3 _localOffset;
 
-        /// <summary>Additional offset along the axes of the world.</summary>
+        /// <summary>Additional offset from the camera along the axes of the world.</summary>
         [Authored] Vector3 _globalOffset;
 
         protected override void OnUpdate()

@@ -9,7 +9,7 @@ public struct Path
 
 public struct PathPoint
 {
-    /// <summary>Set only for points that are objects of the scene. For the points of a unit's own path, use their TRS.</summary>
+    /// <summary>Position in the scene. The points of a unit's own path do not have it: use their TRS.</summary>
     [NotForScripts] public Vector3 Position;
 }
 

@@ -39,7 +39,9 @@ public struct Abilities
             return Intention.NO_STAMINA;
         if (GetActive() is not { } active)
             return Intention.OK;
-        return !active.Conf.can_toggle ? Intention.BUSY : ReferenceEquals(active, asked) ? Intention.TOGGLE : Intention.OK;
+        if (!active.Conf.can_toggle)
+            return Intention.BUSY;
+        return ReferenceEquals(active, asked) ? Intention.TOGGLE : Intention.OK;
     }
 
     public readonly bool CanApplyAbility(Entity self, ConfAbility conf) =>
@@ -65,7 +67,9 @@ public sealed class Ability(ConfAbility conf, double time)
     public float GetCooldownFraction(double time)
     {
         float left = (float)(CooldownEnd - time);
-        return Conf.cooldown > 0 ? Maths.Clamp01(left / Conf.cooldown) : left >= 0 && CooldownEnd > 0 ? 1 : 0;
+        if (Conf.cooldown > 0)
+            return Maths.Clamp01(left / Conf.cooldown);
+        return left >= 0 && CooldownEnd > 0 ? 1 : 0;
     }
 }
 

@@ -26,7 +26,7 @@ sealed class BodyPoser
     /// <param name="Enter">Movement that leads to it, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 
-    /// <summary>The first entry whose condition is true is shown.</summary>
+    /// <summary>Everything that a body can be doing. The first entry whose condition is true is shown.</summary>
     static readonly Posture[] Postures =
     [
         new(body => body.Is(BodyParameter.IsPilot), "~drive", 0.2f),
@@ -144,7 +144,7 @@ sealed class BodyPoser
     /// <summary>Whether the unit has little health left.</summary>
     public bool IsWeak { get; set; }
 
-    /// <summary>Height of the edge behind which the head stays, in metres. If null, only the pose decides.</summary>
+    /// <summary>Height of the cover's edge in metres. The head stays below it. If null, only the pose decides where the head is.</summary>
     public float? Edge { get; set; }
 
     /// <summary>Whether an enemy aims at the unit, so that it does not look out of its cover.</summary>
@@ -206,7 +206,10 @@ sealed class BodyPoser
         if (part >= HeavyHit)
             Act("stagger", 0, 0.05f);
         else
-            _figure.Add(isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front", (0.7f + 2 * part) * Flinching);
+        {
+            string move = isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front";
+            _figure.Add(move, (0.7f + 2 * part) * Flinching);
+        }
         _hurt = 1;
     }
 
@@ -381,7 +384,8 @@ sealed class BodyPoser
         _figure.Ducks = Maths.MoveToward(_figure.Ducks, hides ? 1 : 0, time / 0.12f);
         if (!hides)
             return;
-        float eyes = Edge!.Value + (IsInDanger ? EyesDown : _figure.PoseName == "look-over" ? EyesOut : EyesIn);
+        float fromEdge = IsInDanger ? EyesDown : _figure.PoseName == "look-over" ? EyesOut : EyesIn;
+        float eyes = Edge!.Value + fromEdge;
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 

@@ -92,7 +92,7 @@ public struct HeroUIView : IRemovable
     /// <summary>Offset from the unit, in metres.</summary>
     public Vector3 worldOffset;
 
-    /// <summary>Additional offset on the canvas.</summary>
+    /// <summary>Additional offset of the portrait on the canvas.</summary>
     public Vector3 canvasOffset;
 
     [NotForScripts]

@@ -96,7 +96,15 @@ sealed class InHands
     }
 
     /// <summary>Returns the weapon's own shape for a word such as "magazine", or else the general one. Empty if there is none.</summary>
-    string ShapeOf(string what) => what == "none" ? "" : ShapeReader.Has($"{_shape}-{what}") ? $"{_shape}-{what}" : ShapeReader.Has(what) ? what : "";
+    string ShapeOf(string what)
+    {
+        if (what == "none")
+            return "";
+        string own = $"{_shape}-{what}";
+        if (ShapeReader.Has(own))
+            return own;
+        return ShapeReader.Has(what) ? what : "";
+    }
 
     /// <summary>Converts a point from a table, where ahead is negative z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };

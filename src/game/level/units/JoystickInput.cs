@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>How the player pushes the joystick.</summary>
+/// <summary>The direction in which the player pushes the joystick.</summary>
 public sealed class JoystickInput : LazySingleton<JoystickInput>
 {
     /// <summary>To the right and up, at most 1.</summary>

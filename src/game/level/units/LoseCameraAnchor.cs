@@ -43,9 +43,9 @@ public sealed class LoseCameraAnchor : Component
     Vector3 _start;                             // of the main camera, when the unit fell
     (float Turn, float Rise) _wanted, _current;
     bool _hasDirection;
-    float _untilSearch;                         // seconds
-    float _approached;                          // part of the path from _start, from 0 to 1
-    float _distance;                            // part of the full distance that walls leave free
+    float _untilSearch;                         // seconds until it looks for a better direction
+    float _approached;                          // from 0 (at _start) to 1 (at its own position)
+    float _distance;                            // from 0 (at the chest) to 1 (at its own position); less than 1 in front of a wall
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 

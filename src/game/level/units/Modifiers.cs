@@ -34,7 +34,11 @@ namespace Korvel
             Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
         /// <summary>Returns true with this value as the probability.</summary>
-        public bool Dice(bool persistent = false) => Get(persistent) is var chance and > 0 && chance >= Engine.Dice.Float();
+        public bool Dice(bool persistent = false)
+        {
+            float chance = Get(persistent);
+            return chance > 0 && chance >= Engine.Dice.Float();
+        }
 
         public void SetOnChange(Action<float>? callback) => on_change = callback;
 

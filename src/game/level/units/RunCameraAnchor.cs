@@ -5,57 +5,57 @@ namespace Korvel.Vosk;
 /// at every corner of the path. On the last metres it changes to the camera of the unit's cover.
 /// </summary>
 /// <remarks>
-/// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide it, the camera moves
-/// along the path on which the unit has come: there is room.
+/// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
+/// moves to the unit's trail, which is where it has just run: no wall is there.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
     /// <summary>Degrees per second by which the camera turns.</summary>
     const float Turning = 120;
 
-    /// <summary>Degrees per second at most, if the camera has to be turned to the cover before the unit arrives.</summary>
+    /// <summary>Highest speed if the camera has to finish its turn before the unit arrives, in degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>The camera turns to the direction of the cover at this distance at the latest, in metres.</summary>
+    /// <summary>Metres before the end of a run. Here the camera turns to the direction of the cover, if it has not done so before.</summary>
     const float LastMetres = 8;
 
-    /// <summary>
-    /// Degrees between the course and the direction of the cover. Below the first and above the second, the camera turns to the cover from
-    /// the start, because otherwise it would swing to the course and back.
-    /// </summary>
-    const float SmallAngle = 40, LargeAngle = 120;
+    /// <summary>Degrees between the run and the cover's direction. Below this angle, the camera looks in the cover's direction from the start.</summary>
+    const float SmallAngle = 40;
 
-    /// <summary>Metres before the cover from which the camera moves to the cover's camera.</summary>
+    /// <summary>Degrees between the run and the cover's direction. Above this angle, the camera turns to the cover at once, or it would swing twice.</summary>
+    const float LargeAngle = 120;
+
+    /// <summary>Metres before the end of a run at which the camera begins to move to the position that it has in cover.</summary>
     const float Arriving = 4;
 
-    /// <summary>Degrees that the camera may still have to turn when it begins to move to the cover's camera.</summary>
+    /// <summary>Degrees that the camera may still have to turn when it begins to move to its position in cover.</summary>
     const float AlmostTurned = 20;
 
-    /// <summary>Seconds after the end of the run in which the camera can still finish its movement.</summary>
+    /// <summary>Seconds after a run in which the camera can still finish its movement.</summary>
     const float Settling = 0.4f;
 
-    /// <summary>Seconds from the main camera's position at the start of the run to the position behind the unit.</summary>
+    /// <summary>Seconds that the camera takes at the start of a run to its position behind the unit.</summary>
     const float Joining = 0.6f;
 
-    /// <summary>Seconds by which the camera reacts to a wall before the wall hides the unit.</summary>
+    /// <summary>The camera avoids a wall this many seconds before the wall would hide the unit.</summary>
     const float Foresight = 0.2f;
 
-    /// <summary>Seconds that the camera takes to the unit's trail, and back.</summary>
+    /// <summary>Seconds that the camera takes to avoid a wall, and to return.</summary>
     const float Leaving = 0.15f, Returning = 0.35f;
 
-    /// <summary>Part of the distance to the trail by which the camera jumps if a corner hides the unit.</summary>
+    /// <summary>If a corner hides the unit while the camera avoids a wall, the camera jumps forward by this part of its path.</summary>
     const float CornerStep = 0.05f;
 
     /// <summary>Smallest distance from the camera to a wall behind it, in metres.</summary>
     const float Margin = 0.3f;
 
-    /// <summary>Metres between two points of the trail.</summary>
+    /// <summary>Metres between two points of the unit's trail.</summary>
     const float Step = 0.2f;
 
-    /// <summary>Smallest distance from the unit to the camera on the trail, in metres.</summary>
+    /// <summary>Smallest distance between the unit and the camera while it avoids a wall, in metres.</summary>
     const float Nearest = 1;
 
-    /// <summary>Metres per second by which the camera comes closer on the trail, and falls back.</summary>
+    /// <summary>Metres per second by which the camera comes closer to the unit to avoid a wall, and falls back.</summary>
     const float Closing = 16, Falling = 3;
 
     /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. A 9:16 screen ends at 14.</summary>
@@ -64,10 +64,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
     const float Abilities = 9.7f;
 
-    /// <summary>Metres from the middle of the unit to its side, with all that it carries.</summary>
+    /// <summary>Metres from the middle of the unit to its side, including its equipment.</summary>
     const float Shoulder = 0.4f;
 
-    /// <summary>Name of an object outside the unit, for view.quill. A child of the unit would turn with it before the camera reads its position.</summary>
+    /// <summary>Name of an object at the camera's position, for view.quill. It is not a child of the unit, because it would turn with the unit.</summary>
     const string Free = "RunEye";
 
     /// <summary>Where the unit has been in this run. The latest point is the last one.</summary>
@@ -76,18 +76,18 @@ public sealed class RunCameraAnchor : Component
     SceneObject _free = null!;
     NavAgent? _agent;
 
-    // Position and rotation of the camera relative to the unit: as in the template, and at the start of the run.
+    // The camera's position and rotation relative to the unit, as the template says and as they were when the run began.
     Vector3 _offset, _startOffset;
     Quaternion _tilt, _startTilt;
 
     Vector3 _start, _end;
-    Quaternion _heading;                        // level direction of the camera
-    float _rested = Settling;                   // seconds since the run
-    float _joined = Joining;                    // seconds since its start
-    float _arrived;                             // how far the camera has changed to the cover's camera, from 0 to 1
-    float _detour;                              // how far the camera has moved to the unit's trail, from 0 to 1
-    float _detourAngle;                         // degrees around the unit to the trail
-    float _trailLength;                         // metres on the trail between the unit and the camera
+    Quaternion _heading;                        // where the camera looks, without its tilt
+    float _rested = Settling;                   // seconds since the end of the run
+    float _joined = Joining;                    // seconds since the start of the run
+    float _arrived;                             // from 0 (behind the unit) to 1 (where the camera belongs in cover)
+    float _detour;                              // from 0 (behind the unit) to 1 (on the unit's trail)
+    float _detourAngle;                         // between these two positions, in degrees around the unit
+    float _trailLength;                         // metres on the trail from the unit to the camera
 
     protected override void OnCreated()
     {
@@ -127,10 +127,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>
-    /// Ends a run. Returns true for a moment if a wall has kept the camera from the cover's camera. It then stays where it is, and the main
-    /// camera turns to the cover from there.
-    /// </summary>
+    /// <summary>Whether the camera has to stay where it is for a moment after a run, because it had to avoid a wall at the end.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -214,7 +211,7 @@ public sealed class RunCameraAnchor : Component
             _trail.Add(Vector3.Lerp(from, unit, at / length));
     }
 
-    /// <summary>Returns this position of the camera or, if a wall hides the unit from there, one nearer to the unit's trail.</summary>
+    /// <summary>Returns the given position of the camera or, if a wall would hide the unit from there, a position nearer to the unit's trail.</summary>
     Vector3 AvoidWalls(Vector3 unit, Vector3 position, NavAgent runner)
     {
         var soon = PositionSoon(runner);
@@ -230,7 +227,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how many metres back on the trail the camera can be without a wall between it and the unit.</summary>
+    /// <summary>Returns how far back on the unit's trail the camera can be without a wall between both, in metres.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();

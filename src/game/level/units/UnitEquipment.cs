@@ -50,7 +50,7 @@ public struct Dresses
 {
     List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
 
-    /// <summary>Returns the first clothes in this slot, or no entity.</summary>
+    /// <summary>Returns what the unit wears in this slot, or no entity.</summary>
     public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Entity;
 
     public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Proto;

@@ -24,7 +24,7 @@ public sealed partial class UnitModelController
     /// <summary>Seconds after a deadly hit at which the body begins to turn to a free place.</summary>
     const float TurnsAfter = 0.1f;
 
-    /// <summary>Seconds that this turn takes.</summary>
+    /// <summary>Seconds that a falling body takes to turn to a free place.</summary>
     const float TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];

@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Name of a pose or, after "~", of a movement, and what is shown instead.</summary>
+    /// <summary>Names of poses, and what this kind of unit shows instead. "~" marks the name of a movement.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -9,7 +9,7 @@ public sealed class BulletMark : Component
     /// <summary>Metres by which the surface can be uneven.</summary>
     const float Gap = 0.012f;
 
-    /// <summary>Metres above the surface from which it is measured.</summary>
+    /// <summary>Metres above the surface at which the rays start that look for it.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];

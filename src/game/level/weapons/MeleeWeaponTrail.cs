@@ -175,9 +175,12 @@ public sealed class MeleeWeaponTrail : Component
         Draw(shared.smoothBaseList, tip: false);
         int count = shared.smoothTipList.Count;
         for (int i = 0; i < count; i++)
-            if (smoothed.Count - count + i is >= 0 and var at)
-                smoothed[at] = new(points[^4].timeCreated + (points[^1].timeCreated - points[^4].timeCreated) * i / count,
-                    shared.smoothBaseList[i], shared.smoothTipList[i]);
+        {
+            int at = smoothed.Count - count + i;
+            double time = points[^4].timeCreated + (points[^1].timeCreated - points[^4].timeCreated) * i / count;
+            if (at >= 0)
+                smoothed[at] = new(time, shared.smoothBaseList[i], shared.smoothTipList[i]);
+        }
 
         void Draw(List<Vector3> curve, bool tip)
         {

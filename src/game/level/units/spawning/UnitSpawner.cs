@@ -29,7 +29,8 @@ public static class Script_SpawnUnitByStats
         unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
         unit.Get<ecs.NavAgent>().Disable();         // the unit is no obstacle until its script begins
 
-        float health = unit.Get<ecs.Unit>().GetLevelStats().hp is not 0 and var hp ? hp : skin.maxHp;
+        float levelHealth = unit.Get<ecs.Unit>().GetLevelStats().hp;
+        float health = levelHealth != 0 ? levelHealth : skin.maxHp;
         UnitParts.SetHealth(unit, health, health);
         if (party == EnumParty.FRIEND)
             UnitParts.ShowFriend(unit, skin);
