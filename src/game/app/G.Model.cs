@@ -27,7 +27,7 @@ public sealed partial class G
 
         /// <summary>The first error since the game was last saved successfully.</summary>
         public SaveResult SaveFailure;
-        public bool KnowsSaveFailure;
+        public bool IsSaveFailureReported;
     }
 
     static Members State => Host.Current.Store<Members>();

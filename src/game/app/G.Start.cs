@@ -105,7 +105,7 @@ public sealed partial class G
             UI.Show<GDPRWindow>();
             await FrameTask.Until(() => !UI.IsShowed<GDPRWindow>());
         }
-        await LoadPictures(loader, 0.8f);
+        await WaitForMenu(loader, 0.8f);
         ShowCanvas(true);
         UI.GetWindow<MainWindow>()?.Appear(BlendSeconds);
         State.MainLoaderIsVisible = false;
@@ -172,7 +172,7 @@ public sealed partial class G
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
 
     /// <summary>Waits until everything in the menu can be drawn: some seconds at a first start. Meanwhile the progress bar keeps moving.</summary>
-    static async Task LoadPictures(ILoader loader, float progress)
+    static async Task WaitForMenu(ILoader loader, float progress)
     {
         const float seconds = 5;
         var completion = Host.Current.Store<PlaceList>().Completion();

@@ -20,7 +20,7 @@ public sealed partial class G : Singleton<G>
     {
         if (ECS == null)
             return;
-        TellOfFailures();
+        ReportFailures();
         if (BuildSettings.CHEATS_ENABLE)
             DeveloperKeys.Run();
         ECS.Update();
@@ -69,13 +69,13 @@ public sealed partial class G : Singleton<G>
         if (outcome is { } failure && State.SaveFailure.IsOk)
         {
             State.SaveFailure = new(failure);
-            State.KnowsSaveFailure = false;
+            State.IsSaveFailureReported = false;
         }
         return false;
     }
 
     /// <summary>Tells the player once if his saved game was lost or if saving fails. Waits until he is in the menu or has won a level.</summary>
-    static void TellOfFailures()
+    static void ReportFailures()
     {
         bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();
         if (MainLoaderIsVisible || !isInMenu || UI.IsShowed<SimpleConfirmationWindow>())
@@ -85,9 +85,9 @@ public sealed partial class G : Singleton<G>
             data.HasLostGame = false;
             WindowsHelper.ShowConfirmationWindow("Failure/BeganAnew");
         }
-        else if (!State.SaveFailure.IsOk && !State.KnowsSaveFailure)
+        else if (!State.SaveFailure.IsOk && !State.IsSaveFailureReported)
         {
-            State.KnowsSaveFailure = true;
+            State.IsSaveFailureReported = true;
             WindowsHelper.ShowConfirmationWindow(State.SaveFailure.IsStorageFullError ? "Failure/DiskFull" : "Failure/NotSaved");
         }
     }

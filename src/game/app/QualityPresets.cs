@@ -2,7 +2,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel;
 
-/// <summary>A level of graphics quality.</summary>
+/// <summary>A level of graphics quality that the player can choose in the settings.</summary>
 public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";

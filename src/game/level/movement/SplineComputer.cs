@@ -75,7 +75,7 @@ public sealed class SplineComputer : Component
     void Measure()
     {
         if (Transform.ChildCount < 2)
-            throw new InvalidOperationException($"The path {Name} needs two points");
+            throw new InvalidOperationException($"The path \"{Name}\" has {Transform.ChildCount} points, but needs at least two");
         _points.Clear();
         for (int i = 0; i < Segments; i++)
             for (int step = 0; step < StepsBetweenPoints; step++)

@@ -80,7 +80,7 @@ public struct AssignedDTPaths
     public Korvel.HList<Entity> Paths;
 
     public readonly Entity Get(int index) => index >= 0 && index < Paths.Count ? Paths[index]
-        : throw new ArgumentOutOfRangeException(nameof(index), $"There is no path {index} among {Paths.Count}");
+        : throw new ArgumentOutOfRangeException(nameof(index), $"There is no path {index}; the unit has {Paths.Count} paths");
 }
 
 [AuthoredRecord]

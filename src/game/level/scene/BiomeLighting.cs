@@ -4,14 +4,14 @@ namespace Korvel;
 /// <summary>Light, fog and sky of a scene.</summary>
 public sealed class BiomeLightingSettings : DataAsset
 {
-    /// <summary>Entry of content/daylight.txt.</summary>
+    /// <summary>Name of a light in content/daylight.txt.</summary>
     [Authored] public string Light = "";
     [Authored] public Color FogColor = Color.White;
 
     /// <summary>Metres from the camera at which fog begins, and at which nothing else is visible.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
-    /// <summary>Entry of content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>
+    /// <summary>Name of a light in content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>
     [Authored] public string SkyBoxMaterial = "";
 }
 

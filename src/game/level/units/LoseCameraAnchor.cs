@@ -45,7 +45,7 @@ public sealed class LoseCameraAnchor : Component
     bool _hasDirection;
     float _untilSearch;                         // seconds until it looks for a better direction
     float _approached;                          // from 0 (at _start) to 1 (at its own position)
-    float _distance;                            // from 0 (at the chest) to 1 (at its own position); less than 1 in front of a wall
+    float _distance;                            // part of the usual distance from the chest; less than 1 in front of a wall
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 

@@ -63,7 +63,7 @@ public struct Dresses
     public void AddDress(ProtoUnitEquipment dress, Entity dressEntity)
     {
         if (Wears(dress))
-            throw new ArgumentException($"The unit wears {dress.strid} already");
+            throw new ArgumentException($"The unit already wears {dress.strid}");
         (_worn ??= []).Add((dress, dressEntity));
     }
 

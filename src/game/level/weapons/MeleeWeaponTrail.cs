@@ -1,5 +1,5 @@
-// The trail behind a blade: a smooth ribbon between the paths of its base and its tip, which fades with age. Trails share their lists,
-// so that a swing does not allocate.
+// The trail behind a blade: a smooth ribbon between the paths of its base and its tip. Trails reuse their lists, so that a swing does
+// not allocate.
 namespace Korvel.Vosk;
 
 public sealed class MeleeWeaponTrail : Component
@@ -36,7 +36,7 @@ public sealed class MeleeWeaponTrail : Component
     [Authored] float _emitTime;
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 
-    /// <summary>If transparent, the trail is white and fades to black.</summary>
+    /// <summary>If transparent, the trail is white and fades with age.</summary>
     [Authored] Color _color = Color.Clear;
     [Authored] int subdivisions = 4;
     [Authored] Material? _material;

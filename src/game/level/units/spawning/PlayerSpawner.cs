@@ -14,7 +14,7 @@ public static class Script_SpawnPlayer
         var unit = world.NewEntity();
         var player = SpawnPlayerObjectOnPosition(position);
         var worn = G.Character.Equipment;
-        var skin = worn.GetUnitFromSlot() ?? throw new InvalidOperationException("The character wears no body");
+        var skin = worn.GetUnitFromSlot() ?? throw new InvalidOperationException("The player's equipment contains no body");
         Assets.Create<UnitModelController>(skin.prefab, player.GetChild(0));
         unit.Set(new ecs.Unit { proto = skin, O = player.GetComponent<UnitObject>() });
 
@@ -59,7 +59,7 @@ public static class Script_SpawnPlayer
         ref var abilities = ref unit.Get<ecs.Abilities>();
         foreach (var worn in G.Character.GetAbilities())
             abilities.Add(G.Configs.All<ConfAbility>().FirstOrDefault(conf => conf.name == worn.name)
-                ?? throw new KeyNotFoundException($"{worn.strid} wants a ConfAbility of the same name, \"{worn.name}\""));
+                ?? throw new KeyNotFoundException($"{worn.strid} needs a ConfAbility of the same name, but there is no \"{worn.name}\""));
         unit.Set(new ecs.Stamina { max = FullCharge, current = FirstCharge });
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }

@@ -12,7 +12,7 @@ public static class Script_SpawnUnitByStats
         ref var equipped = ref unit.Get<ecs.EquipmentData>();
         equipped.Equipment = equipment;
         equipped.InitWeaponDates();
-        var skin = equipment.GetUnitFromSlot() ?? throw new InvalidOperationException($"\"{proto.strid}\" wears no body");
+        var skin = equipment.GetUnitFromSlot() ?? throw new InvalidOperationException($"The equipment of \"{proto.strid}\" contains no body");
 
         var placed = SpawnUnitOnPosition(pos, skin.prefab);
         var view = placed.GetComponent<UnitObject>();
