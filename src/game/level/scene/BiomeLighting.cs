@@ -1,7 +1,6 @@
 // Lets a scene change its light. Each switcher stands for one light: activate its object to use it.
 namespace Korvel;
 
-/// <summary>Light, fog and sky of a scene.</summary>
 public sealed class BiomeLightingSettings : DataAsset
 {
     /// <summary>Name of a light in content/daylight.txt.</summary>

@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>The cameras to check: all that draw the world, or only some. For the latter, an object at the edge of the screen is not visible.</summary>
+/// <summary>Which cameras to check: all that draw the world, or only some. The latter do not see objects at the edge of the screen.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;
