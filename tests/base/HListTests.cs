@@ -7,7 +7,7 @@ public class HListTests
     [InlineData(16)]
     [InlineData(17)]
     [InlineData(40)]
-    public void A_short_and_a_long_list_behave_alike(int count)
+    public void An_HList_of_any_length_behaves_like_an_ordinary_list(int count)
     {
         var list = new HList<string>();
         var model = new List<string>();
@@ -35,7 +35,7 @@ public class HListTests
     }
 
     [Fact]
-    public void A_short_list_is_a_value()
+    public void Changing_a_copy_of_a_short_HList_leaves_the_original_unchanged()
     {
         var list = new HList<int>([1, 2]);
         var copy = list;

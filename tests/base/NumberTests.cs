@@ -15,14 +15,14 @@ public class NumberTests
     [InlineData(-1e10, int.MinValue, 2147483648u)]
     [InlineData(double.PositiveInfinity, int.MinValue, uint.MaxValue)]
     [InlineData(double.NegativeInfinity, int.MinValue, 2147483648u)]
-    public void Script_numbers_become_integers_alike_on_every_processor(double value, int signed, uint unsigned)
+    public void Script_numbers_become_the_same_integers_on_every_processor(double value, int signed, uint unsigned)
     {
         Assert.Equal(signed, Numbers.ToInt32(value));
         Assert.Equal(unsigned, Numbers.ToUInt32(value));
     }
 
     [Fact]
-    public void Names_have_the_numbers_that_content_refers_to()
+    public void Hashes_of_names_match_the_ids_in_stored_data()
     {
         Assert.Equal(0xCBF43926u, Hash.CRC32("123456789"));
         Assert.Equal(232188378u, Hash.CRC32("ConfEnemyLevelGoal") & 0x0FFFFFFF);
@@ -68,7 +68,7 @@ public class NumberTests
     [InlineData("C70305", MessageKind.Extension, 3, 5)]
     [InlineData("C8010005", MessageKind.Extension, 256, 5)]
     [InlineData("C90001000005", MessageKind.Extension, 65536, 5)]
-    public void Heads_of_every_form_are_read_and_never_past_their_bytes(string hex, MessageKind kind, long length, long number)
+    public void MessagePack_heads_of_every_kind_are_read_and_incomplete_ones_refused(string hex, MessageKind kind, long length, long number)
     {
         byte[] bytes = Convert.FromHexString(hex);
         Assert.True(MessageHead.TryRead(bytes, out var head));
@@ -78,9 +78,9 @@ public class NumberTests
     }
 
     [Fact]
-    public void Packed_bytes_unfold_in_pieces_of_any_size()
+    public void Compressed_bytes_can_be_read_in_pieces_of_any_size()
     {
-        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 275 bytes from 3 back, then 300 new ones
+        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 3 letters, 275 bytes that repeat them, and 300 new ones
         string expected = string.Concat(Enumerable.Repeat("abc", 100))[..(3 + 4 + 15 + 255 + 1)] + new string('!', 300);
         using var decoder = new Lz4DecoderStream();
         Assert.Throws<InvalidOperationException>(() => decoder.ReadByte());
@@ -94,7 +94,7 @@ public class NumberTests
             Assert.Equal(-1, decoder.ReadByte());
         }
         Assert.Equal(expected, Encoding.ASCII.GetString(Lz4DecoderStream.Unpack(new byte[] { 1, 0, 0, 0 }.Concat(block).ToArray())));
-        // Whatever is wrong with a block: what can be had of it comes out, and no error.
+        // A damaged block causes no error. The result is everything that can still be read from it.
         Assert.Equal([0x61], Lz4DecoderStream.Unpack(Convert.FromHexString("000000003061")));
         foreach (string damaged in new[] { "0000000010610000", "0000000010610200" })
             Assert.Equal(5, Lz4DecoderStream.Unpack(Convert.FromHexString(damaged)).Length);

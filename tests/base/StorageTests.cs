@@ -16,7 +16,7 @@ public sealed class StorageTests : IDisposable
     }
 
     [Fact]
-    public void Preferences_outlive_the_run_and_belong_to_their_owner()
+    public void Preferences_are_saved_and_only_their_owner_can_read_them()
     {
         var first = new Storage(_root);
         first.Preferences.SetFloat("volume", 0.1f);
@@ -45,7 +45,7 @@ public sealed class StorageTests : IDisposable
     [InlineData("")]
     [InlineData("{\"a\": ")]
     [InlineData("[1]")]
-    public void Damaged_preferences_start_anew_and_cost_no_saved_game(string text)
+    public void Damaged_preferences_are_replaced_without_losing_the_installation_id(string text)
     {
         string file = Path.Combine(_root, "preferences.json"), id = new Storage(_root).InstallationId;
         File.WriteAllText(file, text);
@@ -56,7 +56,7 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(text, File.ReadAllText(file + ".unread1"));
         Assert.Equal(("b", id), (new Storage(_root).Preferences.GetString("a"), new Storage(_root).InstallationId));
 
-        // The other way round: the name among the preferences stands in for its file.
+        // The other way round: if the file with the id is damaged, the preferences still contain the id.
         storage.KeepInstallationId();
         storage.Preferences.Flush();
         string idFile = Path.Combine(storage.DataFolder, "installation"), damaged = id.Replace(id[0], 'x') + " 1";
@@ -65,11 +65,10 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(damaged, File.ReadAllText(idFile + ".unread1"));
     }
 
-    /// <summary>The second one is a link to itself.</summary>
     [Theory]
     [InlineData("/nowhere/at/all")]
-    [InlineData("preferences.json")]
-    public void Preferences_are_written_where_a_link_led_nowhere(string target)
+    [InlineData("preferences.json")]          // a link to itself
+    public void Preferences_are_saved_even_if_their_file_is_a_broken_link(string target)
     {
         if (OperatingSystem.IsWindows())
             return;
@@ -81,14 +80,14 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(1, new Storage(_root).Preferences.GetInt("a"));
     }
 
-    /// <summary>Somebody cleans up, or takes the disk away, while the game runs; what it saves later has to be readable again.</summary>
+    /// <summary>The folder disappears, for example, if its disk is unplugged while the game runs.</summary>
     [Fact]
-    public void A_folder_that_has_gone_is_not_made_anew_and_gets_the_name_and_the_preferences_once_it_is_back()
+    public void A_folder_that_has_disappeared_is_not_created_again_but_used_as_soon_as_it_is_back()
     {
         var storage = new Storage(_root);
         string id = storage.InstallationId, folder = storage.DataFolder;
         Directory.Delete(_root, recursive: true);
-        Directory.CreateDirectory(_root);                   // where a disk was mounted, an empty folder stays
+        Directory.CreateDirectory(_root);                   // an unplugged disk leaves an empty folder where it was mounted
         storage.Preferences.SetInt("a", 1);
         storage.Preferences.Flush();
         Assert.Throws<DirectoryNotFoundException>(storage.KeepInstallationId);
@@ -101,11 +100,11 @@ public sealed class StorageTests : IDisposable
     }
 
     [Fact]
-    public void Only_one_program_writes()
+    public void Only_one_of_two_running_games_writes_to_the_folder()
     {
         Storage first = new(_root), second = new(_root);
         if (!OperatingSystem.IsWindows())
-            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // means nothing either
+            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // a broken link does not mean that a game is running
         Assert.True(first.TryClaim() && first.TryClaim());
         Assert.False(second.TryClaim());
         second.Preferences.SetInt("a", 1);
@@ -116,7 +115,7 @@ public sealed class StorageTests : IDisposable
     }
 
     [Fact]
-    public void The_phrase_is_kept_and_only_it_deciphers()
+    public void The_phrase_for_saved_games_is_kept_and_no_other_phrase_decrypts_them()
     {
         Storage.Current = new Storage(_root);
         string phrase = AESSekret.Resolve();
@@ -141,7 +140,7 @@ public sealed class StorageTests : IDisposable
     }
 
     [Fact]
-    public void The_log_tells_its_hooks_and_keeps_only_the_newest_lines()
+    public void The_log_reports_errors_to_its_hook_and_remembers_only_the_newest_lines()
     {
         var errors = new List<string>();
         Log.OnError = errors.Add;
@@ -166,14 +165,14 @@ public sealed class StorageTests : IDisposable
         try
         {
             var storage = new Storage(_root);
-            if (!OperatingSystem.IsWindows())       // a pipe in its place: whoever opens that waits for somebody who reads it
+            if (!OperatingSystem.IsWindows())       // a pipe instead of the file: to open it for writing would freeze the game until somebody reads it
                 Process.Start("mkfifo", [storage.LogFile]).WaitForExit();
             using (new LogFile(storage))
             {
                 Log.InfoSafe("info");
                 var first = Log.Sink;
                 Log.Sink = terminal;
-                using (new LogFile(storage))        // of a second game: the file is taken, and stays as it is
+                using (new LogFile(storage))        // a second game cannot write to the file while the first one runs
                     Log.ErrorSafe("error");
                 Log.Sink = first;
                 Log.InfoSafe("more");

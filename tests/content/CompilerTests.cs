@@ -16,15 +16,15 @@ public class CompilerTests
         return vm;
     }
 
-    /// <summary>Runs a function to its end and gives its results, with the number of ticks that it took.</summary>
+    /// <summary>Runs a function to its end. Returns its results and the number of ticks that it took.</summary>
     internal static (object[] Results, int Ticks) Run(VM vm, string function, params Val[] arguments)
     {
-        Assert.True(vm.TryFindFuncAddr(function, out var address), $"there is no {function}");
+        Assert.True(vm.TryFindFuncAddr(function, out var address), $"There is no function {function}");
         var fiber = vm.Start(address, default, arguments);
         vm.Detach(fiber);
         int ticks = 1;
         while (vm.Tick(fiber))
-            Assert.True(++ticks < 1000, "it never ends");
+            Assert.True(++ticks < 1000, $"{function} has not ended after 1000 ticks");
         return ([.. Enumerable.Range(0, fiber.result.Count).Select(i => fiber.result[fiber.result.Count - 1 - i]).Select(val => val.obj ?? val.num)], ticks);
     }
 
@@ -32,7 +32,7 @@ public class CompilerTests
         Run(Load(("m", $"func F(): {result} {{\n{body}\n}}")), "m.F").Results[0];
 
     [Fact]
-    public void It_is_known_what_a_function_can_come_to()
+    public void The_compiler_knows_which_functions_another_one_can_call_directly_or_indirectly()
     {
         var types = Registration.Register();
         var program = Compiler.Compile(types, [("m.quill", "func Play() { Start(End) }\nfunc End() { n.Win() }\nfunc Lose() { Lose() }\nimport n"), ("n.quill", "func Win() { SaveGame() }")]);
@@ -52,7 +52,7 @@ public class CompilerTests
     [InlineData("var l = [4, 5]; var m = [1: 7]; var x = 2; return x + (x * l[1] - (x - m[1])) + (x - l.Count)", 17.0)]
     [InlineData("var t = \"\"; var half = \"\"; for i in 0..1000 { t += \"ab\"; if i == 499 { half = t } }; t += t; return half.Count + t.Count", 5000.0)]
     [InlineData("return [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36].Count", 36.0)]
-    public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
+    public void Code_with_numbers_lists_and_loops_returns_the_right_number(string body, double expected) => Assert.Equal(expected, One(body));
 
     [Theory]
     [InlineData("return \"at \" + NewVector3(1, 2.5, 3) + true + null + 7", "at (1, 2.5, 3)true7")]
@@ -66,10 +66,10 @@ public class CompilerTests
     [InlineData("var u = new ProtoWeapon; u.quality += 2; return \"\" + u.quality", "2")]
     [InlineData("var x = \"out\"; var f = func(): string { var t = x; { var x = \"in\"; t += x }; return t }; return f()", "outin")]
     [InlineData("var n = 1; var more = func(): int { n += 1; return n }; var l = [0, 0, 0, 0]; l[more()] += 5; return \"\" + n + l[2] + (n + more()) + n", "2553")]
-    public void Texts_come_out_as_people_read_them(string body, string expected) => Assert.Equal(expected, One(body, "string"));
+    public void Values_that_are_joined_to_texts_are_readable(string body, string expected) => Assert.Equal(expected, One(body, "string"));
 
     [Fact]
-    public void Classes_hold_fields_and_variables_of_a_module_hold_functions()
+    public void Classes_can_have_fields_and_module_variables_can_contain_functions()
     {
         var vm = Load(
             ("a", """
@@ -98,7 +98,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void Functions_deferred_code_and_branches_keep_the_variables_that_they_name()
+    public void Functions_deferred_code_and_branches_keep_the_outer_variables_that_they_use()
     {
         var vm = Load(("m", """
             var log = ""
@@ -144,7 +144,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void Texts_and_records_work()
+    public void Texts_can_be_joined_and_records_created_and_converted()
     {
         Assert.Equal("n 3", One("return \"n \" + 3", "string"));
         Assert.Equal("acabb", One("var l = [\"b\"]; var a = \"a\"; var c = \"c\"; return a + (c + (a + l[0])) + l[0]", "string"));
@@ -153,7 +153,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void Modules_call_each_other_and_keep_their_own_names()
+    public void Modules_can_call_each_other_and_use_the_same_names()
     {
         var vm = Load(
             ("a", "import b\nvar count = 1\nfunc Main(): int, string {\n  b.count += 5\n  var x, y = b.Main(2)\n  return x + count, y\n}"),
@@ -165,7 +165,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void Functions_of_one_name_are_told_apart_as_values_too()
+    public void Variables_can_contain_functions_with_the_same_name_from_different_modules()
     {
         var vm = Load(
             ("a", "import b\nfunc Main(): string { return \"a\" }\nfunc Both(): string {\n  var own = Main\n  var other = b.Main\n  return own() + other()\n}"),
@@ -176,7 +176,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void The_first_branch_to_end_ends_a_group_and_the_others_clean_up()
+    public void The_first_branch_that_ends_stops_the_others_and_their_deferred_code_runs()
     {
         var vm = Load(("m", """
             var log = ""
@@ -218,7 +218,7 @@ public class CompilerTests
     }
 
     [Fact]
-    public void A_stopped_fiber_runs_what_it_deferred_and_an_error_tells_where()
+    public void Stopped_scripts_run_their_deferred_code_and_errors_have_a_stack_trace()
     {
         var vm = Load(("m", """
             var log = ""
@@ -264,7 +264,7 @@ public class CompilerTests
     [InlineData("Wait(", "a value was expected")]
     [InlineData("var a = 1\nvar a = 2", "\"a\" is declared twice")]
     [InlineData("var a = 1\nwhile true { a += 1; for i in 0..3 { break } }", "m.quill:3:1: this loop never ends and never waits: it needs a yield, a Wait or a break")]
-    public void Faults_are_told_as_a_newcomer_reads_them(string body, string message)
+    public void Compiler_errors_say_what_is_wrong_and_do_not_hide_later_ones(string body, string message)
     {
         var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", $"func F() {{\n{body}\n}}\nfunc G() {{ alsoWrong() }}")]);

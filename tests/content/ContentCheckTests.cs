@@ -5,7 +5,7 @@ namespace Korvel.Content.Tests;
 public class ContentCheckTests
 {
     [Fact]
-    public void Names_that_lead_nowhere_are_found_wherever_they_stand()
+    public void Names_of_missing_things_are_reported_in_all_kinds_of_content()
     {
         string content = Directory.CreateTempSubdirectory("vosk").FullName, packed = Directory.CreateTempSubdirectory("vosk").FullName;
         Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");

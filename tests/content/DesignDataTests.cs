@@ -15,7 +15,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Records_reach_the_game_as_they_were_written()
+    public void The_game_loads_records_as_they_are_written_in_YAML()
     {
         var problems = new Problems();
         var configs = Load(Read(problems,
@@ -40,7 +40,7 @@ public class DesignDataTests
         Assert.Equal([EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.MELEE_WEAPON], pistol.equipment_slot);
         Assert.Equal("@weapons/pistol".ToCrc32(), pistol.id);
         Assert.Equal(166039439u, pistol.upgrade_resource);
-        Assert.Equal((2.5f, 1f), (pistol.add_transform.t.y, pistol.add_transform.s.x));    // what is not written keeps its default
+        Assert.Equal((2.5f, 1f), (pistol.add_transform.t.y, pistol.add_transform.s.x));    // a field that is not written has its default
         Assert.Equal((8, 0.35f), (pistol.tech_stats.magazine, pistol.feedback_power));
         Assert.Equal([18, 20], pistol.level_stats.Select(row => row.damage_min));
         Assert.Equal("@stocks/money", configs.Get<ProtoStock>(166039439).strid);
@@ -60,7 +60,7 @@ public class DesignDataTests
     [InlineData("class: ProtoWeapon\nupgrade_resource: \"@stocks/mony\"", 2, "there is no record \"@stocks/mony\"; did you mean \"@stocks/money\"?")]
     [InlineData("class: ProtoWeapon\naffixes: [\"@stocks/money\"]", 2, "@stocks/money is a ProtoStock, not a ConfAffix")]
     [InlineData("class: ConfLootSheet\nitems:\n- {type: TAG_AFFIX, drop_chance: 100, item: \"@stocks/money\"}", 3, "@stocks/money is a ProtoStock, not a ConfAffix")]
-    public void Faults_name_the_line_and_what_was_wanted(string text, int line, string expected)
+    public void Errors_in_records_name_the_line_and_what_was_expected(string text, int line, string expected)
     {
         var problems = new Problems();
         Read(problems, ("configs/stocks.yaml", "- {strid: money, class: ProtoStock, id: 166039439}"), ("configs/test.yaml", text));
@@ -68,7 +68,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Of_two_records_with_one_number_either_may_be_the_copy()
+    public void Two_records_with_the_same_id_are_both_reported()
     {
         var problems = new Problems();
         Read(problems, ("configs/copy.yaml", "class: ProtoWeapon\nid: 81"), ("configs/first.yaml", "class: ProtoWeapon\nid: 81"));
@@ -77,7 +77,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Levels_are_counted_in_the_order_of_their_locations()
+    public void Levels_are_numbered_in_the_order_of_their_locations()
     {
         var problems = new Problems();
         const string Level = "class: ConfLevel\nenemies: [\"@gunner\"]\ndifficulty: {hp_mult: ";
@@ -98,7 +98,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void A_level_that_is_forgotten_or_counted_by_hand_is_told()
+    public void Levels_that_are_in_no_location_or_set_their_own_number_are_reported()
     {
         var problems = new Problems();
         Read(problems,
@@ -123,7 +123,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void What_nobody_can_ever_have_is_told()
+    public void Items_that_players_can_never_get_are_reported()
     {
         const string Weapon = "class: ProtoWeapon\nscript: weapon.Player\n";
         var problems = new Problems();
@@ -143,7 +143,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Rows_that_grow_evenly_are_written_once()
+    public void Rows_that_grow_evenly_can_be_written_as_one_entry()
     {
         var problems = new Problems();
         var configs = Load(Read(problems,
@@ -155,7 +155,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void The_games_own_records_and_scripts_are_whole()
+    public void The_records_and_scripts_of_the_game_have_no_mistakes()
     {
         var problems = new Problems();
         string content = Path.Combine(GameFolder(), "content");

@@ -1,9 +1,9 @@
 namespace Korvel.Content.Tests;
 
-/// <summary>Every kind of slip, with the one message that it has to bring: the line, and what is wrong there.</summary>
+/// <summary>Contains all kinds of mistakes in content. Each has to cause exactly one message, which begins with the line number.</summary>
 public class FaultTests
 {
-    /// <summary>Bodies of a function; the first line is line 2.</summary>
+    /// <summary>Function bodies with one mistake each. They are placed in a function, so they begin in line 2.</summary>
     static readonly (string Body, string Expected)[] Bodies =
     [
         ("var x = nothing", "2 there is no variable or function \"nothing\""),
@@ -72,7 +72,7 @@ public class FaultTests
         ("var x = 1\n" + string.Join('\n', Enumerable.Repeat("x = x + x * x - x", 3000)), "1 the function is too long: 38 KB of code, and jumps reach 32 KB; divide it"),
     ];
 
-    /// <summary>Whole files, wherever in the content they lie.</summary>
+    /// <summary>Whole files with one mistake each, from all folders of the content.</summary>
     static readonly (string File, string Text, string Expected)[] Files =
     [
         ("scripts/Wait.quill", "func Main() { }", "1 \"Wait\" is a name of the game's own; call the module something else"),
@@ -267,7 +267,7 @@ public class FaultTests
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];
 
-    /// <summary>What some of them need, and what is right.</summary>
+    /// <summary>Files without mistakes, to which the wrong ones refer.</summary>
     static readonly (string File, string Text)[] Others =
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
@@ -361,11 +361,11 @@ public class FaultTests
     public static TheoryData<string, string, string> Table => [.. All.Select(row => (row.File, row.Text.Length > 200 ? row.Text[..200] : row.Text, row.Expected))];
 
     [Fact]
-    public void What_is_right_brings_none() => Assert.Empty(Others.SelectMany(other => Found.Value[other.File]));
+    public void Files_without_mistakes_cause_no_messages() => Assert.Empty(Others.SelectMany(other => Found.Value[other.File]));
 
     [Theory, MemberData(nameof(Table))]
-    public void One_slip_brings_one_message(string file, string text, string expected)
+    public void Each_mistake_causes_exactly_one_message(string file, string text, string expected)
     {
-        Assert.True(Found.Value[file].SequenceEqual([expected]), $"{text}\n\nbrought: {string.Join("\n         ", Found.Value[file])}");
+        Assert.True(Found.Value[file].SequenceEqual([expected]), $"{text}\n\ncaused: {string.Join("\n        ", Found.Value[file])}");
     }
 }

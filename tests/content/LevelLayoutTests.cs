@@ -2,13 +2,13 @@ using Korvel.Engine;
 
 namespace Korvel.Content.Tests;
 
-/// <summary>What is told of a scene in which nobody could fight. The build checks those of the game.</summary>
+/// <summary>Tests the messages about levels in which a fight would not work. During the build, the same check runs over the levels of the game.</summary>
 public class LevelLayoutTests
 {
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
         Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12], rotation: [0, 180, 0]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
-    /// <summary>A wall before each of the two, and a container that nobody gets out of.</summary>
+    /// <summary>A wall in front of each cover, and a container in which nobody can be placed.</summary>
     const string Field = """
         wall 0 0 -0.8
         wall 0 0 -11.2
@@ -30,7 +30,7 @@ public class LevelLayoutTests
     [InlineData("Levels/EnemyCover", "Levels/PlayerCover", "6 EnemyCover0A is made as a PlayerCover: \"use: Levels/PlayerCover\"", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
     [InlineData(Enemy, Enemy + "\n- {name: EnemyCover0B, use: Levels/EnemyCover, position: [0.1, 0, 12], rotation: [0, 180, 0]}", "7 EnemyCover0B lies where EnemyCover0A does: two men would hide in each other")]
     [InlineData("Spawner0A,", "Spawner1A,", "7 Spawner1A is of stage 0; its name wants \"components: [TargetLevelStageAC: {_targetWave: 1}]\"")]
-    public void Nobody_stands_where_he_cannot_fight(string slip, string instead, params string[] expected)
+    public void Levels_in_which_the_player_or_an_enemy_could_not_fight_are_reported(string slip, string instead, params string[] expected)
     {
         string scene = $"children:\n- name: Place\n  components: [Place: {{File: field}}]\n{Start}\n{Player}\n{Enemy}\n{Spawner}";
         var content = new MemoryContent

@@ -3,7 +3,7 @@ namespace Korvel.Content.Tests;
 public class LicencesTests
 {
     [Fact]
-    public void Each_package_is_there_once_with_its_licence_and_one_without_any_is_named()
+    public void Each_package_is_listed_once_with_its_licence_and_one_without_a_licence_is_an_error()
     {
         string root = Directory.CreateTempSubdirectory("vosk").FullName;
         try
@@ -41,7 +41,7 @@ public class LicencesTests
     }
 
     [Fact]
-    public void The_font_names_its_owners_and_its_licence()
+    public void The_font_contains_its_copyright_and_its_licence()
     {
         string text = Licences.OfFont(Engine.Font.File);
         Assert.Contains("Copyright", text);

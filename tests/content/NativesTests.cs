@@ -17,12 +17,12 @@ public partial class NativesTests
         return new StreamReader(stream).ReadToEnd().Split('\n');
     }
 
-    /// <summary>"IsNull(agent: ecs.Entity): bool": the name and what stands between the brackets.</summary>
+    /// <summary>Matches a function of natives.txt, such as "func IsNull(agent: ecs.Entity): bool".</summary>
     [GeneratedRegex(@"^(?<member>  )?func (?<name>[^(]+)\((?<arguments>.*?)\)(: (?<result>.*?))?(?<static> static)?( coro)?( in .*)?$")]
     private static partial Regex Function { get; }
 
     [Fact]
-    public void Every_line_of_the_list_has_its_number_and_its_arguments()
+    public void Native_functions_have_the_order_and_the_arguments_of_natives_txt()
     {
         var types = Registration.Register();
         var lines = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success).ToList();
@@ -43,9 +43,9 @@ public partial class NativesTests
         Assert.Empty(served.Select(method => method.Name).Except(lines.Select(line => line.Groups["name"].Value)));
     }
 
-    /// <summary>A value of another type would arrive as null or 0, and nobody would be told.</summary>
+    /// <summary>A value of another type would arrive as null or 0, without any error.</summary>
     [Fact]
-    public void Functions_take_and_give_the_plain_types_of_the_list()
+    public void Native_functions_have_the_argument_and_result_types_of_natives_txt()
     {
         var methods = typeof(Registration).Assembly.GetTypes().Where(type => OwnerOf(type) != null)
             .SelectMany(type => type.GetMethods().Where(method => method.GetCustomAttribute<NotForScriptsAttribute>() == null), (type, method) => (Name: OwnerOf(type) + method.Name, Method: method))
@@ -65,12 +65,12 @@ public partial class NativesTests
                 .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
             var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
             if (types.Zip(listed).Any(pair => !IsServedBy(pair.Second, Nullable.GetUnderlyingType(pair.First) ?? pair.First)))
-                wrong.Add($"{owner} {line.Value} is served by {method}");
+                wrong.Add($"{owner} {line.Value} is implemented by {method}");
         }
         Assert.Empty(wrong);
     }
 
-    /// <summary>What stands before the names of its methods; null when they are not for scripts.</summary>
+    /// <summary>Returns the script class of a C# type with a dot, such as "Window.", or "" for functions without a class. Null if scripts cannot use the type.</summary>
     static string? OwnerOf(Type type) => type.GetCustomAttribute<NativesAttribute>() is { } natives ? natives.Type is { } name ? name + "." : ""
         : type.GetCustomAttribute<ScriptTypeAttribute>() is { } script ? (script.Name ?? type.Name) + "." : null;
 
@@ -85,7 +85,7 @@ public partial class NativesTests
         _ => type == typeof(int) || !type.IsPrimitive && type != typeof(string) && type != typeof(void),
     };
 
-    /// <summary>Values that a script can write into a field of each type.</summary>
+    /// <summary>Returns script code for a value of this type, or null if there is none.</summary>
     static string? ValueFor(Types types, string type) => type switch
     {
         "int" => "7",
@@ -102,7 +102,7 @@ public partial class NativesTests
         _ => null,
     };
 
-    /// <summary>Every component is absent, made, written and read field by field, and removed: by a script written from the list.</summary>
+    /// <summary>Generates a script from natives.txt that creates each component, sets and reads its fields, and removes it.</summary>
     [Fact]
     public void Every_component_can_be_used_from_scripts()
     {
@@ -114,17 +114,17 @@ public partial class NativesTests
         var text = new System.Text.StringBuilder("func Check(right: bool, what: string) { if !right { Throw(what) } }\n");
         foreach (string family in families)
         {
-            text.Append($"func {family}(e: ecs.Entity, other: ecs.Entity) {{\n  Check(!{family}_Exists(e), \"absent\")\n  {family}_Ensure(e)\n  Check({family}_Exists(e), \"made\")\n");
+            text.Append($"func {family}(e: ecs.Entity, other: ecs.Entity) {{\n  Check(!{family}_Exists(e), \"{family} exists before it is created\")\n  {family}_Ensure(e)\n  Check({family}_Exists(e), \"{family} does not exist after it was created\")\n");
             foreach (var function in functions.Where(match => match.Groups["name"].Value.StartsWith(family + "_") && match.Groups["arguments"].Value.StartsWith("e: ecs.Entity, v?: ")))
             {
                 string name = function.Groups["name"].Value;
-                // These belong to an object of the scene, which this entity does not have.
+                // These components need an object in the scene, and this entity has none.
                 if (family is "TRS" or "RB" or "DTPathFollower" || ValueFor(types, function.Groups["result"].Value) is not { } value)
                     continue;
                 string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" || name == "MovementInputComponent_axis" ? "a.x == b.x && a.y == b.y" : "a == b";
-                text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} gives what it got\")\n    b = {name}(e)\n    Check({equal}, \"{name} keeps it\") }}\n");
+                text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} does not return the value that was set\")\n    b = {name}(e)\n    Check({equal}, \"{name} does not keep its value\") }}\n");
             }
-            text.Append($"  {family}_Del(e)\n  Check(!{family}_Exists(e), \"removed\")\n}}\n");
+            text.Append($"  {family}_Del(e)\n  Check(!{family}_Exists(e), \"{family} exists after it was removed\")\n}}\n");
         }
         var (modules, problems) = Compiler.Compile(types, [("m.quill", text.ToString())]);
         Assert.True(problems.Count == 0, string.Join("\n", problems));
@@ -143,7 +143,7 @@ public partial class NativesTests
     struct Holder;
 
     [Fact]
-    public void Calls_leave_no_garbage()
+    public void Calls_of_native_functions_allocate_no_memory()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var types = Registration.Register();
@@ -165,7 +165,7 @@ public partial class NativesTests
         var fiber = vm.Start(address, default, entity.ToVal(vm));
         for (int i = 0; i < 200; i++)
             vm.Tick(fiber);
-        // A collection that another test causes counts what is left of this thread's block: the least of a few rounds is ours.
+        // A garbage collection that another test causes can increase the number, so the lowest of several rounds counts.
         long least = long.MaxValue;
         for (int round = 0; round < 5; round++)
         {

@@ -4,15 +4,16 @@ using System.Globalization;
 namespace Korvel.Content.Quill.Tests;
 
 /// <summary>
-/// Runs a module the simplest way there is: it walks over what the parser has read, and has no idea of code, slots and stacks.
-/// Every step is an iterator that gives something back when a tick ends. Whoever lets go of one before it is done (which is what
-/// stopping means) has its finally blocks run, the innermost first: there stands what the script has deferred.
+/// Runs a script directly from its syntax tree, without compiling it. Tests compare the result with that of the compiled script.
+/// Each part of a script is an iterator that yields when the script waits. To stop the script, dispose its iterator: that runs the
+/// finally blocks, and with them the script's deferred code.
 /// </summary>
 sealed class PlainInterpreter
 {
-    enum Way { On, Break, Continue, Return }
+    /// <summary>Why the rest of a block is skipped.</summary>
+    enum Exit { None, Break, Continue, Return }
 
-    /// <summary>Where a value is kept; functions that share a variable share its cell.</summary>
+    /// <summary>Contains the value of a variable. All functions that use the variable share its cell.</summary>
     public sealed class Cell
     {
         public object Value = 0.0;
@@ -29,10 +30,10 @@ sealed class PlainInterpreter
 
     sealed record Function(FunctionNode Node, Scope Scope);
 
-    /// <summary>One call, or one branch of it.</summary>
+    /// <summary>The state of a call, or of one branch of a parallel block.</summary>
     sealed class Strand
     {
-        public Way Way;
+        public Exit Exit;
         public object Result = 0.0;
         public readonly Stack<Action> Deferred = new();
 
@@ -55,7 +56,7 @@ sealed class PlainInterpreter
 
     public object this[string variable] => _module[variable].Value;
 
-    /// <summary>Each step of the iterator is a tick that ends in a wait; the result is there when it is over.</summary>
+    /// <summary>Calls a function. Each step of the iterator is one tick. After the last one, the cell contains the result.</summary>
     public IEnumerable Call(string function, object[] arguments, Cell result) => Call((Function)_module[function].Value, arguments, result);
 
     static IEnumerable Call(Function function, object[] arguments, Cell result)
@@ -87,7 +88,7 @@ sealed class PlainInterpreter
                 {
                     foreach (object? wait in Run(part, inner, strand))
                         yield return wait;
-                    if (strand.Way != Way.On)
+                    if (strand.Exit != Exit.None)
                         yield break;
                 }
                 break;
@@ -151,10 +152,10 @@ sealed class PlainInterpreter
                 if (result.Values.Count > 0)
                     foreach (object? wait in Value(result.Values[0], scope, value))
                         yield return wait;
-                (strand.Way, strand.Result) = (Way.Return, value.Value);
+                (strand.Exit, strand.Result) = (Exit.Return, value.Value);
                 break;
             case BreakStatement leave:
-                strand.Way = leave.IsContinue ? Way.Continue : Way.Break;
+                strand.Exit = leave.IsContinue ? Exit.Continue : Exit.Break;
                 break;
             case YieldStatement:
                 yield return null;
@@ -191,9 +192,9 @@ sealed class PlainInterpreter
                         continue;
                     }
                     branches.RemoveAt(i);
-                    if (strand.Way != Way.On)
-                        (around.Way, around.Result) = (strand.Way, strand.Result);
-                    if (strand.Way != Way.On || !group.WaitsForAll)
+                    if (strand.Exit != Exit.None)
+                        (around.Exit, around.Result) = (strand.Exit, strand.Result);
+                    if (strand.Exit != Exit.None || !group.WaitsForAll)
                         yield break;
                 }
                 if (branches.Count == 0)
@@ -221,13 +222,13 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether the loop is over, after one round.</summary>
+    /// <summary>Whether break or return has ended a loop. Must be called after each round.</summary>
     static bool IsLeft(Strand strand)
     {
-        if (strand.Way == Way.Return)
+        if (strand.Exit == Exit.Return)
             return true;
-        bool isLeft = strand.Way == Way.Break;
-        strand.Way = Way.On;
+        bool isLeft = strand.Exit == Exit.Break;
+        strand.Exit = Exit.None;
         return isLeft;
     }
 
@@ -287,7 +288,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>For what cannot wait.</summary>
+    /// <summary>Evaluates an expression that cannot wait.</summary>
     static object Now(Expression expression, Scope scope)
     {
         var value = new Cell();
@@ -298,7 +299,7 @@ sealed class PlainInterpreter
     static void Finish(IEnumerable steps)
     {
         foreach (object? _ in steps)
-            throw new InvalidOperationException("This must not wait");
+            throw new InvalidOperationException("Code that cannot wait has waited");
     }
 
     static Cell CellOf(Expression expression, Scope scope) => expression is IndexExpression index

@@ -3,12 +3,12 @@ using System.Text;
 namespace Korvel.Content.Quill.Tests;
 
 /// <summary>
-/// Writes programs that nobody would: blocks in blocks, functions without a name, deferred code, branches and waits, all mixed.
-/// Each ends, and each notes what it does in the module's variable log.
+/// Writes random scripts that mix nested blocks, functions without a name, deferred code, branches and waits.
+/// Each script ends by itself, and logs its steps in the variable "log".
 /// </summary>
 sealed class RandomPrograms(int seed)
 {
-    /// <summary>What may stand where the next line is written, and what can be named there.</summary>
+    /// <summary>Which statements are allowed in the next line, and which names can be used there.</summary>
     readonly record struct Scope(int Depth, bool Waits, bool Returns, bool Loops, bool Defers)
     {
         public List<string> Numbers { get; init; } = [];
@@ -36,7 +36,7 @@ sealed class RandomPrograms(int seed)
         var global = new Scope(0, false, true, false, true) { Numbers = ["shared"] };
         for (int i = 0; i < 4; i++)
         {
-            // The last one is where everything begins; it may always wait.
+            // The tests start the last function. It can always wait.
             bool waits = i == 3 || Chance(2);
             var scope = (global with { Waits = waits }).Inside();
             scope.Numbers.AddRange(["a", "b"]);

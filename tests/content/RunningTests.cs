@@ -3,7 +3,7 @@ using static Korvel.Content.Quill.Tests.CompilerTests;
 
 namespace Korvel.Content.Quill.Tests;
 
-/// <summary>How scripts end: by themselves, stopped, or with an error.</summary>
+/// <summary>Tests how scripts end: by themselves, because they are stopped, or with an error.</summary>
 public class RunningTests
 {
     static VM.Fiber Start(VM vm, string function)
@@ -23,7 +23,6 @@ public class RunningTests
 
     static string Lines(VM.Error error) => string.Join(" ", error.trace.Select(item => item.line));
 
-    /// <summary>The line, and those of the calls that led there.</summary>
     [Theory]
     [InlineData("6", "while none[0] == 1 {\n yield\n}")]
     [InlineData("6", "if none[0] == 1 {\n yield\n}")]
@@ -37,7 +36,7 @@ public class RunningTests
     [InlineData("7", "{ defer {\n none[0] = 1 }\n yield }\nyield")]
     [InlineData("4 7", "defer {\n Fails() }\nyield")]
     [InlineData("7", "var type: Type\nvar name = type.Name")]
-    public void An_error_names_its_own_line(string lines, string body) => Assert.Equal(lines, Lines(Fail(Load(("m", $$"""
+    public void A_stack_trace_names_the_line_of_the_error_and_of_each_call(string lines, string body) => Assert.Equal(lines, Lines(Fail(Load(("m", $$"""
         var none: []int = []
         func Two(a: int, b: int, c: int) { }
         func Call(a: int, f: coro func()) { f() }
@@ -47,9 +46,9 @@ public class RunningTests
         }
         """)), "m.F")));
 
-    /// <summary>Calls in a branch have a stack of their own, but the program has only one.</summary>
+    /// <summary>The limit for nested calls does not apply here, because each branch counts its own calls.</summary>
     [Fact]
-    public void Branches_that_branch_for_ever_end_in_an_error()
+    public void Branches_that_start_branches_without_end_cause_an_error()
     {
         var error = Fail(Load(("m", "func F() { paral { { F() } { yield } } }")), "m.F");
         Assert.Contains("more than 64", error.InnerException!.Message);
@@ -57,7 +56,7 @@ public class RunningTests
     }
 
     [Fact]
-    public void Functions_that_call_themselves_too_often_end_in_an_error()
+    public void A_function_that_calls_itself_too_often_causes_an_error()
     {
         var vm = Load(("m", """
             var log = ""
@@ -80,7 +79,7 @@ public class RunningTests
     }
 
     [Fact]
-    public void A_script_cleans_up_once_as_soon_as_it_has_ended_whoever_still_holds_it()
+    public void Deferred_code_runs_once_as_soon_as_the_script_ends()
     {
         var vm = Load(("m", """
             var log = ""
@@ -128,11 +127,11 @@ public class RunningTests
     }
 
     /// <summary>
-    /// Compiled programs do what the same programs do when somebody simply walks over their text, also when they are stopped half-way;
-    /// and they give back whatever they took.
+    /// Runs each program twice: compiled, and with a simple interpreter. Both have to write the same log, even if the program is
+    /// stopped early. Afterwards, the virtual machine must have all its objects back.
     /// </summary>
     [Fact]
-    public void Random_programs_run_as_they_are_written()
+    public void Random_programs_do_the_same_compiled_and_interpreted()
     {
         const int Programs = 200;
         var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write()).ToList();
@@ -146,15 +145,15 @@ public class RunningTests
                 Assert.True(compiled == plain, $"compiled: {compiled}\nplain:    {plain}\n{what}");
                 string held = vm.PoolReport();
                 RunCompiled(vm, $"p{i}", ticks);
-                Assert.True(vm.PoolReport() == held, $"held after one run: {held}\nafter another:      {vm.PoolReport()}\n{what}");
+                Assert.True(vm.PoolReport() == held, $"objects in use after one run: {held}\nafter another:                {vm.PoolReport()}\n{what}");
                 waited += ticks == 3 && plain.Contains("stopped") ? 1 : 0;
             }
-        Assert.True(waited > Programs / 10, $"only {waited} of the programs wait");
+        Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>The same programs, but some numbers cannot be noted: in calls, branches and deferred code.</summary>
+    /// <summary>Runs the same programs, but with an error whenever they log certain numbers.</summary>
     [Fact]
-    public void Random_programs_that_fail_say_where_and_leave_nothing_behind()
+    public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {
         const int Programs = 200;
         var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write().Replace("func Note(n: int) {", "func Note(n: int) { if n % 5 == 3 { Throw(\"no\") };")).ToList();
@@ -171,7 +170,7 @@ public class RunningTests
                 {
                     errors++;
                     Assert.True(error.trace.Count > 0 && error.trace.TrueForAll(call => call.line > 0), $"{error}\n{texts[i]}");
-                    Assert.True(Held() == before, $"held before: {before}, after program {i}: {Held()}\n{texts[i]}");
+                    Assert.True(Held() == before, $"objects in use before: {before}, after program {i}: {Held()}\n{texts[i]}");
                 }
         Assert.True(errors > Programs);
 

@@ -28,7 +28,7 @@ public sealed class FailingWindow : ParameterlessWindow
     protected override void OnInit() => throw new InvalidOperationException("no");
 }
 
-/// <summary>The framework on the game's own templates, with a few windows of the tests.</summary>
+/// <summary>Tests windows, cameras, pools and sounds with the templates of the game. Its windows are replaced by the small ones above.</summary>
 public sealed class FrameworkTests : IDisposable
 {
     readonly Host _host;
@@ -64,7 +64,7 @@ public sealed class FrameworkTests : IDisposable
 
     public void Dispose() => _host.Dispose();
 
-    /// <summary>A window over the whole screen with a closing button, two quiet ones, and the amber one.</summary>
+    /// <summary>Returns the template of a window as large as the screen. Enter presses its main button. A second one, "Later", is hidden at first.</summary>
     static string Card(string name, int height) => $$$"""
         rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
         components: [{Panel: {IsTarget: true}}, {{{name}}}]
@@ -77,7 +77,7 @@ public sealed class FrameworkTests : IDisposable
         """;
 
     [Fact]
-    public void Keys_press_what_a_finger_could_press_in_the_topmost_window()
+    public void Keys_press_only_buttons_that_the_player_could_tap_in_the_topmost_window()
     {
         var pressed = new List<string>();
         foreach (var window in new Window[] { UI.Show<LowerCard>(), UI.Show<UpperCard>() })
@@ -98,17 +98,17 @@ public sealed class FrameworkTests : IDisposable
         Press(Keyboard.Escape, Keyboard.Enter, Keyboard.Space, 'A');
         Assert.Equal(["UpperCard Close", "UpperCard Main", "UpperCard Main"], pressed);
         UI.GetWindow<UpperCard>()!.GetComponentsInChildren<Button>(inactive: true).Find(button => button.Name == "Later")!.Object.SetActive(true);
-        Press(Keyboard.Enter);                      // which of the two?
+        Press(Keyboard.Enter);                      // with two main buttons, the key presses neither
         Assert.Empty(pressed);
         var list = UI.GetWindow<UpperCard>()!.GetComponentInChildren<Dropdown>()!;
         list.SetOptions(["Low", "High"], 1);
         list.OnClick();
         Assert.Equal([false, true], list.GetComponentsInChildren<Button>().Select(entry => entry.Transform.Find("Mark")!.Object.ActiveSelf));
-        Press(Keyboard.Escape);                     // the list goes, the window stays
+        Press(Keyboard.Escape);                     // closes the list, but not the window
         Assert.Equal((false, 0), (list.IsOpen, pressed.Count));
         UI.Hide<UpperCard>();
         var main = UI.GetWindow<LowerCard>()!.GetComponentsInChildren<Button>().Find(button => button.Name == "Main")!;
-        main.Costs = true;                          // nothing is bought by a key
+        main.Costs = true;                          // keys do not press buttons that cost something
         Press(Keyboard.Enter);
         Assert.Empty(pressed);
         main.Costs = false;
@@ -125,7 +125,7 @@ public sealed class FrameworkTests : IDisposable
     static string Stack => string.Join(" ", UI.GetVisibleStack().Select(window => window.Name));
 
     [Fact]
-    public void Windows_stack_by_order_and_then_by_who_came_last()
+    public void Windows_are_sorted_by_ZOrder_and_then_by_the_time_they_were_shown()
     {
         UI.Show<FrontWindow>();
         UI.Show<PlainWindow>();
@@ -143,7 +143,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void An_animated_window_closes_once_after_it_has_slid_out()
+    public void An_animated_window_closes_only_once_and_after_it_has_slid_out()
     {
         var window = UI.Show<SlidingWindow>();
         Run(0.5f);
@@ -162,7 +162,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_window_that_slid_out_is_in_its_place_when_it_is_shown_at_once()
+    public void A_window_that_slid_out_is_back_in_its_place_when_it_is_shown_without_animation()
     {
         var window = UI.Show<SlidingWindow>();
         var rect = (RectTransform)window.Transform;
@@ -185,7 +185,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_window_that_is_shown_again_before_it_went_closes_the_next_time()
+    public void Showing_a_window_again_while_it_closes_keeps_it_open()
     {
         var window = UI.Show<PlainWindow>();
         int closed = 0;
@@ -200,7 +200,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_paused_game_still_slides_its_windows()
+    public void Windows_are_animated_even_while_the_game_is_paused()
     {
         TimeService.Instance!.SetTimeScale(0);
         var window = UI.Show<SlidingWindow>();
@@ -214,7 +214,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void Windows_that_wait_are_shown_one_for_each_close_that_leaves_none()
+    public void Waiting_windows_appear_one_after_the_other_when_no_window_is_left()
     {
         var windows = Scenes.FindFirst<WindowsController>()!;
         windows.ShowAfter<PlainWindow>();
@@ -238,7 +238,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_failing_window_or_listener_leaves_nothing_half_done()
+    public void A_window_that_fails_or_whose_listener_fails_is_removed_completely()
     {
         Assert.Throws<InvalidOperationException>(() => UI.GetOrCreate<FailingWindow>());
         Assert.Null(UI.GetWindow<FailingWindow>());
@@ -255,7 +255,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void Opening_and_closing_a_window_leaves_nothing_behind()
+    public void Opening_and_closing_a_window_leaves_no_objects_or_tweens_behind()
     {
         void Cycle(int times)
         {
@@ -275,7 +275,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_pool_gives_the_last_released_first_and_forgets_the_destroyed()
+    public void A_pool_reuses_the_last_released_object_first_and_skips_destroyed_ones()
     {
         var template = new SceneObject("Spark");
         var a = Assets.Reuse(template);
@@ -299,13 +299,13 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, false, 450, 1000, 71.64f)]       // narrower than the design: the width is kept
+    [InlineData(0, false, 450, 1000, 71.64f)]       // narrower than the design: the visible width is kept
     [InlineData(0.5f, false, 450, 1000, 65.82f)]
     [InlineData(2, true, 450, 1000, 60)]
-    [InlineData(0, false, 900, 900, 35.98f)]        // wider
+    [InlineData(0, false, 900, 900, 35.98f)]        // wider than the design
     [InlineData(1, false, 900, 900, 60)]
-    [InlineData(0, true, 1600, 900, 60)]            // more is seen aside
-    public void A_view_shows_on_any_screen_what_it_was_composed_for(float widthOrHeight, bool isWideOpen, float width, float height, float expected)
+    [InlineData(0, true, 1600, 900, 60)]            // wider: the visible height is kept, and more appears at the sides
+    public void The_field_of_view_is_corrected_for_the_shape_of_the_screen(float widthOrHeight, bool isWideOpen, float width, float height, float expected)
     {
         _host.ScreenSize = new(width, height);
         var rig = new SceneObject("Rig");
@@ -337,13 +337,15 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void The_camera_cuts_to_a_target_and_glides_to_another()
+    public void The_camera_jumps_to_a_target_or_moves_there_gradually()
     {
         CameraManager.Init();
         Run(0.1f);
         var first = new SceneObject("first").Transform;
         var second = new SceneObject("second").Transform;
-        (first.Position, first.LocalEuler, second.Position) = (new(1, 2, 3), new(0, 90, 0), new(11, 2, 3));
+        first.Position = new(1, 2, 3);
+        first.LocalEuler = new(0, 90, 0);
+        second.Position = new(11, 2, 3);
         CameraManager.SetTarget(first, true);
         Run(0.1f);
         Assert.Equal(new(1, 2, 3), CameraManager.Main.Transform.Position);
@@ -362,7 +364,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void Every_sound_plays_and_the_switch_silences_them()
+    public void Every_sound_can_be_played_and_the_setting_mutes_all_of_them()
     {
         GameSettings.Load();
         Sound.Init();
@@ -381,7 +383,7 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void The_key_that_hid_all_windows_is_switched_off()
+    public void The_key_that_hides_all_windows_is_disabled()
     {
         UI.Show<PlainWindow>();
         var keys = new SceneObject("Keys");

@@ -20,7 +20,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void A_shuffle_moves_everything_repeats_with_its_seed_and_leaves_chance_alone()
+    public void A_shuffle_with_a_seed_moves_every_element_and_does_not_affect_other_random_numbers()
     {
         ulong before = Dice.State;
         int next = Dice.Int(0, 1 << 30);
@@ -40,7 +40,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Chance_is_even_and_keeps_to_its_bounds()
+    public void Random_numbers_are_evenly_distributed_between_their_bounds()
     {
         int[] counts = new int[6];
         float least = 1, most = 0;
@@ -60,10 +60,10 @@ public sealed class LibraryTests : IDisposable
     [InlineData(7, 3, 1)]
     [InlineData(3, 3, 0)]
     [InlineData(-5, 4, 3)]
-    public void An_index_goes_round(int index, int count, int wanted) => Assert.Equal(wanted, new int[count].GetLoopedIndex(index));
+    public void An_index_beyond_an_end_continues_at_the_other_end(int index, int count, int wanted) => Assert.Equal(wanted, new int[count].GetLoopedIndex(index));
 
     [Fact]
-    public void Objects_are_found_by_name_where_they_are_looked_for()
+    public void Helpers_find_objects_by_name_and_change_objects_with_their_children()
     {
         Transform leaf = Tree("Leaf"), first = Tree("Door", leaf), second = Tree("Door", Tree("Lock"));
         var root = Tree("Root", Tree("Wall", Tree("Deep")), first, second);
@@ -96,7 +96,7 @@ public sealed class LibraryTests : IDisposable
     [InlineData("Big Crate (2)", "BigCrate")]
     [InlineData("Tree(Clone)(Clone)", "Tree")]
     [InlineData("Plain", "Plain")]
-    public void Names_lose_what_copying_has_added(string before, string after)
+    public void Cleared_names_have_no_spaces_and_no_endings_of_copies(string before, string after)
     {
         var subject = Tree(before);
         subject.ClearName();
@@ -109,11 +109,11 @@ public sealed class LibraryTests : IDisposable
     [InlineData("1.2.3.4", false, 0, 0, 0)]
     [InlineData("1.x", false, 1, 0, 0)]
     [InlineData(null, false, 0, 0, 0)]
-    public void Versions_are_read(string? text, bool can, int major, int minor, int patch) =>
+    public void Version_numbers_are_read_from_text(string? text, bool can, int major, int minor, int patch) =>
         Assert.Equal((can, major, minor, patch), (text.ExtractVersion(out int maj, out int min, out int pat), maj, min, pat));
 
     [Fact]
-    public void Texts_and_lists_are_written_and_read()
+    public void Helpers_format_lists_and_read_texts_amounts_and_addresses()
     {
         Assert.Equal("1, <null>, a", new object?[] { 1, null, "a" }.Trace());
         Assert.Equal("<empty list>", Array.Empty<int>().Trace());
@@ -132,7 +132,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Bits_times_and_colors_keep_their_rules()
+    public void Helpers_convert_bits_times_colors_and_vectors()
     {
         long mask = 0;
         mask.MaskSet(40, true);
@@ -153,13 +153,13 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void A_runner_is_met_where_it_will_be()
+    public void The_point_where_a_pursuer_meets_a_moving_target_is_calculated()
     {
         Assert.Equal(5, MathHelper.TimeForCatchUpToThePoint(new(10, 0, 0), Vector3.UnitX, 0, Vector3.Zero, 2), 4);
         Assert.False(MathHelper.CanCatchUpToThePoint(new(10, 0, 0), Vector3.UnitX, 3, Vector3.Zero, 2));
         Assert.True(MathHelper.CanCatchUpToThePoint(new(10, 0, 0), Vector3.UnitZ, 3, Vector3.Zero, 5, out Vector3 point));
         Assert.Equal(point.Length() / 5, (point - new Vector3(10, 0, 0)).Length() / 3, 3);
-        // A slow pursuer ahead of the runner can meet it twice; the first time counts.
+        // A slow pursuer in front of the target could meet it at two points. The first one counts.
         Assert.Equal(2, MathHelper.TimeForCatchUpToThePoint(Vector3.Zero, Vector3.UnitX, 4, new(10, 0, 0), 1), 4);
         Assert.Equal(new(2, 0, 0), MathHelper.NearestPointInLineSegment(new(5, 3, 0), Vector3.Zero, new(2, 0, 0)));
         Assert.Equal(new(-5, 0, 0), MathHelper.NearestPointInRay(new(-5, 3, 0), Vector3.Zero, new(2, 0, 0)));
@@ -179,19 +179,19 @@ public sealed class LibraryTests : IDisposable
     [InlineData(Ease.EaseInQuad, 1.3f, 1.69f)]
     [InlineData(Ease.Spring, 1.3f, 1)]
     [InlineData((Ease)40, 0.3f, 0.3f)]
-    public void Curves_have_their_values(Ease ease, float time, float value) =>
+    public void Easing_curves_have_the_right_values(Ease ease, float time, float value) =>
         Assert.Equal(value, EasingFunction.EvaluateFunctionNormalized(time, ease), 1e-5f);
 
     [Fact]
-    public void Slopes_are_those_of_their_curves()
+    public void The_derivatives_of_easing_curves_match_their_slopes()
     {
         foreach (var ease in Enum.GetValues<Ease>())
             foreach (float time in new[] { 0.13f, 0.31f, 0.57f, 0.83f })
             {
                 var curve = EasingFunction.GetEasingFunction(ease)!;
                 float measured = (curve(2, 5, time + 0.002f) - curve(2, 5, time - 0.002f)) / 0.004f;
-                float told = EasingFunction.GetEasingFunctionDerivative(ease)!(2, 5, time);
-                Assert.True(MathF.Abs(measured - told) < 0.02f + MathF.Abs(told) * 0.02f, $"{ease} at {time}: {told} is told, {measured} measured");
+                float derivative = EasingFunction.GetEasingFunctionDerivative(ease)!(2, 5, time);
+                Assert.True(MathF.Abs(measured - derivative) < 0.02f + MathF.Abs(derivative) * 0.02f, $"{ease} at {time}: the derivative is {derivative}, but the slope is {measured}");
             }
         Assert.Null(EasingFunction.GetEasingFunction((Ease)32));
         Assert.Equal(1, EasingFunction.EaseInOutQuadD(0, 1, 0.25f), 1e-5f);
@@ -199,13 +199,13 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Progress_is_told_once_a_frame_and_ends_at_one()
+    public void A_tween_routine_reports_its_progress_once_per_frame_and_ends_at_1()
     {
-        var told = new List<float>();
-        Tree("runner").StartRoutine(TweenRoutine.Run(1, told.Add));
+        var progress = new List<float>();
+        Tree("runner").StartRoutine(TweenRoutine.Run(1, progress.Add));
         for (int i = 0; i < 6; i++)
             _host.Step(0.25f);
-        Assert.Equal([0, 0, 0.25f, 0.5f, 0.75f, 1], told.Count == 5 ? [0, .. told] : told);
+        Assert.Equal([0, 0, 0.25f, 0.5f, 0.75f, 1], progress.Count == 5 ? [0, .. progress] : progress);
     }
 
     class Base
@@ -223,7 +223,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Members_are_found_by_name_those_of_base_classes_first()
+    public void Members_are_found_by_name_and_those_of_base_classes_first()
     {
         var subject = new Derived();
         Assert.Equal([typeof(Base), typeof(Derived)], subject.GetAllFields(_ => true).Select(field => field.DeclaringType));
@@ -234,7 +234,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Every_moment_of_an_animation_lasts_from_one_look_to_the_next()
+    public void An_animation_event_stays_in_the_list_for_a_full_tick()
     {
         var events = new SceneObject("Body").AddComponent<AnimEvents>();
         events.AnimationEventListener("step");
@@ -252,7 +252,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void A_developer_sees_what_he_logs_and_what_he_watches()
+    public void The_log_on_the_screen_shows_messages_and_tracked_values()
     {
         var log = new SceneObject("Log").AddComponent<LogGUI>();
         int shots = 1;
@@ -266,7 +266,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void A_bag_gives_each_thing_once_in_a_round()
+    public void A_shuffle_bag_returns_all_its_elements_before_it_starts_again()
     {
         var bag = new ecs.ShuffleBag<string>();
         bag.Add("a");
@@ -288,7 +288,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void A_tree_is_raised_into_another_layer()
+    public void The_sorting_order_and_layer_can_be_set_for_an_object_with_its_children()
     {
         var leaf = Tree("Leaf");
         var root = Tree("Root", leaf);

@@ -95,12 +95,12 @@ public sealed class WidgetTests : IDisposable
     }
 
     [Fact]
-    public void A_check_box_tells_of_taps_only_and_can_be_locked()
+    public void A_check_box_reports_only_taps_and_can_be_locked()
     {
         var box = New<CheckBox>("Box");
         _host.Step(0.02f);
-        var told = new List<bool>();
-        box.OnChangeState += told.Add;
+        var reported = new List<bool>();
+        box.OnChangeState += reported.Add;
         Assert.True(box.IsChecked && box.IsInteractable);
         Tap();
         Assert.False(box.Transform.Find("On")!.Object.ActiveSelf);
@@ -108,13 +108,13 @@ public sealed class WidgetTests : IDisposable
         box.SetState(true);
         box.SetInteractable(false);
         Tap();
-        Assert.Equal([false], told);
+        Assert.Equal([false], reported);
         Assert.True(box.IsChecked);
         Assert.Empty(_host.Errors);
     }
 
     [Fact]
-    public void A_selector_follows_taps_and_its_handle_glides_to_the_choice()
+    public void A_selector_can_be_tapped_or_dragged_and_its_handle_slides_to_the_choice()
     {
         var control = New<SliderControl>("Selector");
         control.SetControlStates([11, 22, 33]);
@@ -127,7 +127,7 @@ public sealed class WidgetTests : IDisposable
 
         control.SetActiveItemForState(22);
         control.SetActiveItemForState(99);
-        Assert.Equal((1, 1f), (control.GetActiveItemIndex(), slider.Value));      // the first choice does not glide
+        Assert.Equal((1, 1f), (control.GetActiveItemIndex(), slider.Value));      // the handle jumps to the first choice
         control.GetItem(2).OnPress(default);
         _host.Step(0.02f);
         Assert.InRange(slider.Value, 1.3f, 1.5f);
@@ -150,7 +150,7 @@ public sealed class WidgetTests : IDisposable
     }
 
     [Fact]
-    public void A_language_is_chosen_from_a_list_that_closes_again()
+    public void Tapping_an_entry_of_the_list_changes_the_language_and_closes_the_list()
     {
         var languages = New<ChangeLanguage>("Languages");
         var list = languages.GetComponent<Dropdown>()!;
@@ -160,7 +160,7 @@ public sealed class WidgetTests : IDisposable
         Tap();
         Assert.True(list.IsOpen);
         Tap(40, 40);
-        Assert.False(list.IsOpen, "a tap elsewhere closes the list");
+        Assert.False(list.IsOpen, "A tap beside the list has not closed it");
         Tap();
         Assert.True(list.IsOpen);
         _host.Step(0.02f);

@@ -10,7 +10,7 @@ public class ConfigsTests
     static Configs Store() => new(AutogenBundle.createById, AutogenBundle.id2type);
 
     [Fact]
-    public void A_bundle_gives_each_record_once_and_by_both_names()
+    public void Records_of_a_bundle_are_found_by_id_and_by_name()
     {
         var writer = new PackedBundleWriter();
         writer.Add(7, "@levels/one", new ConfLevel { id = 7, strid = "@levels/one", level_id = 1, name = "One" });
@@ -37,7 +37,7 @@ public class ConfigsTests
         Assert.Null(store.Find<ConfLevel>("@levels/one"));
     }
 
-    /// <param name="entry">Format, id, hash of the string id, class, offset and size of the second of two entries.</param>
+    /// <summary>Loads a bundle with two entries. The values describe the second one; "name" is the hash of the record's name.</summary>
     [Theory]
     [InlineData("Unknown format: 4", 4, 2, 0, 0, 1)]
     [InlineData("0 id", 0, 0, 0, 0, 1)]
@@ -48,17 +48,17 @@ public class ConfigsTests
     [InlineData("ends beyond the bundle", 0, 2, 0, 1, 1)]
     [InlineData("ends beyond the bundle", 0, 2, 0, -1, 1)]
     [InlineData("ends beyond the bundle", 0, 2, 0, 0, int.MaxValue)]
-    public void Damaged_entries_are_refused_when_loading(string message, int format, int id, int name, int offset, int size)
+    public void A_bundle_with_a_damaged_entry_is_refused(string message, int format, int id, int name, int offset, int size)
     {
         byte[] bundle = Bundle([[0, 1, 77, 0, 0, 1], [format, id, name, 0, offset, size]], [0x90]);
         Assert.Contains(message, Assert.Throws<Exception>(() => Store().Load(bundle)).Message);
     }
 
     [Fact]
-    public void Packed_bodies_unfold_and_unreadable_ones_name_their_record()
+    public void Compressed_records_are_unpacked_and_errors_name_the_record_that_cannot_be_read()
     {
         int task = (int)ConfTask.STATIC_CLASS_ID;
-        byte[] packed = [1, 0, 0, 0, 0x40, 0x92, 0x05, 0xA1, (byte)'x'];      // says that it has one byte, and has four
+        byte[] packed = [1, 0, 0, 0, 0x40, 0x92, 0x05, 0xA1, (byte)'x'];      // declares one byte, but contains four
         byte[] bundle = Bundle([[1, 1, 0, task, 0, 9], [0, 2, 0, task, 1, 1], [3, 3, 0, task, 0, 9], [0, 4, 0, 12345, 0, 9], [1, 5, 0, task, 0, 2]], packed);
         var store = Store();
         store.Load(bundle);
@@ -89,7 +89,7 @@ public class ConfigsTests
                     table.SetI32(entry[i]);
                 else
                     table.SetU32((uint)entry[i]);
-            table.SetNil();     // a later version may add columns
+            table.SetNil();     // a later version may add more values
             table.PopStruct();
         }
         table.PopArray();

@@ -29,7 +29,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Values_have_the_byte_forms_of_saved_games()
+    public void Values_are_written_as_in_existing_saved_games()
     {
         foreach (var (value, bytes) in new (long, string)[]
         {
@@ -63,7 +63,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void A_container_takes_exactly_what_it_declares()
+    public void A_container_must_get_exactly_as_many_values_as_it_declares()
     {
         Assert.Equal("DATA_INSUFFICIENT: Left: 1", Fails(writer => { writer.PushStruct(2); writer.SetI32(1); writer.PopStruct(); }));
         Assert.Equal("DATA_OVERFLOW", Fails(writer => { writer.PushArray(1); writer.SetI32(1); writer.SetI32(2); }));
@@ -74,7 +74,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Every_record_comes_back_as_it_was_in_both_layouts()
+    public void Every_record_is_unchanged_after_writing_and_reading_in_both_layouts()
     {
         int tried = 0;
         foreach (var type in AutogenBundle.Types)
@@ -100,7 +100,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Records_of_other_versions_are_read_by_name()
+    public void Fields_of_records_from_other_versions_are_found_by_name()
     {
         byte[] before = Stored(("id", 5), ("level", 2));
         byte[] more = Stored(("id", 5), ("unknown", "id"), ("older", new object[] { "level", new object[] { 1, "x" } }), ("level", 2), ("tail", true));
@@ -112,7 +112,7 @@ public class RecordTests
             Assert.Equal([(5u, 2u), (7u, 9u)], read.upgrades.Select(upgrade => (upgrade.id, upgrade.level)));
         }
 
-        // A field that is gone is not taken from the record behind it.
+        // A missing field is not taken from the next record.
         var parted = Read<DataUpgrades>([0x81, 0xA8, .. "upgrades"u8, 0x92, .. Stored(("id", 5)), .. Stored(("level", 9), ("id", 7))]);
         Assert.Equal([(5u, 0u), (7u, 9u)], parted.upgrades.Select(upgrade => (upgrade.id, upgrade.level)));
         var defaults = Read<DataLocation>([0x80]);
@@ -120,7 +120,7 @@ public class RecordTests
         Assert.Equal(-1, defaults.boss_index);
     }
 
-    /// <summary>Written by another implementation, with the widest forms it has.</summary>
+    /// <summary>Writes a record with the MessagePack package instead of the game's own writer. Each number has its longest form.</summary>
     static byte[] Stored(params (string Key, object Value)[] fields)
     {
         var buffer = new ArrayBufferWriter<byte>();
@@ -151,7 +151,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Numbers_are_converted_and_other_forms_refused()
+    public void Numbers_are_converted_when_they_are_read_and_wrong_types_refused()
     {
         Assert.Equal(300, Get("CD012C", (IDataReader reader) => { reader.GetI32(out int v); return v; }));
         Assert.Equal(uint.MaxValue, Get("FF", reader => { reader.GetU32(out uint v); return v; }));
@@ -176,7 +176,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Damaged_data_end_in_an_error_without_using_up_memory()
+    public void Damaged_data_causes_an_error_without_using_up_memory()
     {
         byte[] whole = Bytes(Records.Filled<DataSave>(1));
         var random = new Random(2);
@@ -206,7 +206,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void Fields_are_reached_by_name()
+    public void Fields_can_be_read_and_set_by_name()
     {
         var type = AutogenBundle.Type("ConfLevel")!;
         var fields = type.Fields.ToDictionary(field => field.Name);
@@ -221,13 +221,15 @@ public class RecordTests
     }
 
     [Fact]
-    public void Only_marked_fields_are_written_when_that_is_asked()
+    public void Only_changed_fields_are_written_with_CHANGED_ONLY()
     {
         const MetaSyncOpts changes = MetaSyncOpts.CHANGED_ONLY | MetaSyncOpts.FLATTEN;
         var item = new DataItem();
         item.Reset();
-        (item.id, item.amount, item.level) = (5, 6, 7);
-        item.fields_mask.items[0] = 0b1001;             // the first field and the fourth
+        item.id = 5;
+        item.amount = 6;
+        item.level = 7;
+        item.fields_mask.items[0] = 0b1001;             // the first and the fourth field have changed
         var writer = new MsgPackDataWriter();
         MetaIO.Write(item, writer, changes);
         Assert.Equal([0x93, 0x91, 9, 5, 7], writer.Written.ToArray());

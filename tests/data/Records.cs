@@ -4,7 +4,7 @@ using sheaf;
 
 namespace Korvel.Data.Tests;
 
-/// <summary>Fills records of any type with values of their own, and compares them field by field.</summary>
+/// <summary>Fills records of any type with random values, and compares them field by field.</summary>
 static class Records
 {
     const int Deepest = 5;

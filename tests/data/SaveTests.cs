@@ -20,7 +20,7 @@ public sealed class SaveTests : IDisposable
         SekretDataPersister.LoadFromFile(into, file, phrase, AutogenBundle.createById);
 
     [Fact]
-    public void A_saved_game_comes_back_whole_and_leaves_nothing_beside_it()
+    public void A_saved_game_is_loaded_completely_and_saving_leaves_no_other_files()
     {
         Assert.Equal(PersistCode.NO_FILE, Load(new(), Game).Code);
         var game = Records.Filled<DataSave>(3);
@@ -36,7 +36,7 @@ public sealed class SaveTests : IDisposable
     }
 
     [Fact]
-    public void Damage_that_can_still_be_read_is_noticed()
+    public void The_checksum_reveals_damage_in_a_file_that_can_still_be_read()
     {
         var game = new DataSave();
         game.local.ext_id = "precious";
@@ -58,11 +58,10 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>A field that this version does not know is no damage, and neither is one that the file lacks.</summary>
     [Theory]
     [InlineData("ext_id", false)]
     [InlineData("from_tomorrow", true)]
-    public void Files_of_other_versions_are_sound(string field, bool isUnknown)
+    public void Unknown_and_missing_fields_do_not_count_as_damage(string field, bool isUnknown)
     {
         var writer = new sheaf.MsgPackDataWriter();
         writer.Advance("");
@@ -83,7 +82,7 @@ public sealed class SaveTests : IDisposable
     }
 
     [Fact]
-    public void What_goes_wrong_is_reported_and_keeps_the_old_file()
+    public void Failures_to_save_or_load_are_reported_and_leave_the_old_file_unchanged()
     {
         Assert.True(SekretDataPersister.SaveToFile(Records.Filled<DataSave>(5), Game, Phrase).IsOk);
         byte[] before = File.ReadAllBytes(Game);
@@ -104,16 +103,16 @@ public sealed class SaveTests : IDisposable
         Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
     }
 
-    /// <summary>Declares a field that it does not write.</summary>
+    /// <summary>A record that cannot be saved, because it declares a field that it does not write.</summary>
     sealed class Faulty : sheaf.BaseMetaStruct
     {
         public override int GetFieldsCount() => 1;
     }
 
     [Fact]
-    public void A_disk_without_room_is_told_apart()
+    public void A_full_disk_is_reported_as_such()
     {
-        Assert.SkipUnless(File.Exists("/dev/full"), "No device that is always full");
+        Assert.SkipUnless(File.Exists("/dev/full"), "There is no /dev/full, a device that is always full");
         var result = SekretDataPersister.DoSaveToFile(new DataSave(), Game, Path.Combine(_folder, "data", "full"), Phrase);
         Assert.True(result.IsOk);
         File.CreateSymbolicLink(Path.Combine(_folder, "full"), "/dev/full");
@@ -122,7 +121,7 @@ public sealed class SaveTests : IDisposable
     }
 
     [Fact]
-    public void A_save_survives_being_killed_at_any_moment()
+    public void The_saved_game_is_complete_even_if_the_program_is_killed_while_saving()
     {
         var random = new Random(6);
         uint last = 0;
@@ -146,7 +145,7 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>This program, started once more by the test above, saves until it is killed.</summary>
+    /// <summary>Saves again and again until the program is killed. The test above starts this program a second time for that.</summary>
     [ModuleInitializer]
     internal static void SaveWithoutEnd()
     {

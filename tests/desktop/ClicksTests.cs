@@ -5,20 +5,20 @@ namespace Korvel.Desktop.Tests;
 public class ClicksTests
 {
     /// <summary>
-    /// What happens, word by word: "down" and "up" are heard by the system's layer, DOWN and UP seen by the window library, and "|" is a
-    /// frame, in which the game hears of what stands in the second line.
+    /// In the first text, the operating system reports "down" and "up", raylib reports "DOWN" and "UP", and "|" ends a frame.
+    /// The second text is what the game gets in each of these frames.
     /// </summary>
     [Theory]
     [InlineData("down DOWN | | up UP |", "down | | up")]
-    [InlineData("down up | | |", "down | up | ")]                                // over before the frame
+    [InlineData("down up | | |", "down | up | ")]                                // a click that is shorter than a frame
     [InlineData("down up down up | | | | |", "down | up | down | up | ")]
     [InlineData("down up down DOWN | | | up UP |", "down | up | down | up")]
-    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the layer is late
+    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports it after raylib
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
-    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // the library looked just before
-    [InlineData("down | | | up | | |", " | | | | | ")]                           // the system moved the window by it
-    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // no layer
-    public void Each_press_is_told_once_and_lasts_a_frame(string happens, string told)
+    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib notices it a frame later
+    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player has moved the window, so it is no click for the game
+    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // the operating system reports nothing
+    public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {
         var heard = new ConcurrentQueue<ButtonEvent>();
         var clicks = new Clicks(heard);
@@ -31,18 +31,18 @@ public class ClicksTests
                 isDown = word == "DOWN";
             else
                 heard.Enqueue(new(word == "down", default));
-        Assert.Equal(told.Split('|').Select(frame => frame.Trim()), frames);
+        Assert.Equal(expected.Split('|').Select(frame => frame.Trim()), frames);
     }
 
     [Fact]
-    public void A_click_counts_where_it_was_and_the_pointer_waits_there()
+    public void A_short_click_counts_where_it_happened_although_the_pointer_has_moved_on()
     {
         var heard = new ConcurrentQueue<ButtonEvent>([new(true, new(10, 20)), new(false, new(11, 20))]);
         var clicks = new Clicks(heard);
-        var flown = new Vector2(300, 400);
-        Assert.Equal(new ButtonEvent(true, new(10, 20)), clicks.Next(false, flown, out bool isComplete));
+        var newPosition = new Vector2(300, 400);
+        Assert.Equal(new ButtonEvent(true, new(10, 20)), clicks.Next(false, newPosition, out bool isComplete));
         Assert.False(isComplete);
-        Assert.Equal(new ButtonEvent(false, new(11, 20)), clicks.Next(false, flown, out isComplete));
+        Assert.Equal(new ButtonEvent(false, new(11, 20)), clicks.Next(false, newPosition, out isComplete));
         Assert.True(isComplete);
     }
 }

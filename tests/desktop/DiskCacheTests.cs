@@ -3,7 +3,7 @@ namespace Korvel.Desktop.Tests;
 public sealed class DiskCacheTests
 {
     [Fact]
-    public void What_a_killed_game_has_left_is_deleted_and_what_another_one_writes_is_not()
+    public void Unfinished_files_are_deleted_unless_another_program_still_writes_them()
     {
         string folder = Directory.CreateTempSubdirectory("cache").FullName, unfinished = Path.Combine(folder, "sky.1.x.unfinished");
         var entry = new DiskCache.Entry(folder, "sky", "1");

@@ -2,13 +2,13 @@ namespace Korvel.Desktop.Tests;
 
 public class HiddenArrowTests
 {
-    /// <summary>The hand goes out over the left edge, far on, and all the way back: the aim has to do the same.</summary>
+    /// <summary>Moves the mouse far beyond the left edge and back. The crosshair has to make the same movement.</summary>
     [Theory]
-    [InlineData(true, 0, 12)]           // a mouse: the arrow jumps
-    [InlineData(true, 0, 90)]           // a quick one
-    [InlineData(true, 2, 12)]           // what it did before the jump is heard after it
-    [InlineData(false, 0, 12)]          // a finger on a touch screen: it does not
-    public void Follows_the_hand_past_the_edge_and_back(bool jumps, int late, int step)
+    [InlineData(true, 0, 12)]           // a mouse, whose arrow can jump back to the middle
+    [InlineData(true, 0, 90)]           // a mouse that moves fast
+    [InlineData(true, 2, 12)]           // positions are reported two frames late
+    [InlineData(false, 0, 12)]          // a touch screen, where the arrow cannot jump
+    public void The_hidden_arrow_follows_the_hand_beyond_the_edge_and_back(bool jumps, int late, int step)
     {
         Vector2 size = new(500, 900), start = new(300, 600), hand = start, arrow = start, told = start;
         var heard = new Queue<Vector2>();
@@ -16,9 +16,9 @@ public class HiddenArrowTests
         hidden.Keep(Vector2.Zero, size);
         for (int frame = 0, there = 600 / step; frame < 2 * there; frame++)
         {
-            var way = new Vector2(frame < there ? -step : step, 0);
-            hand += way;
-            arrow = jumps ? arrow + way : hand;
+            var movement = new Vector2(frame < there ? -step : step, 0);
+            hand += movement;
+            arrow = jumps ? arrow + movement : hand;
             heard.Enqueue(arrow);
             if (heard.Count > late)
                 told = heard.Dequeue();
@@ -29,7 +29,7 @@ public class HiddenArrowTests
                 return told = to;
             });
             Assert.InRange(Vector2.Distance(followed, hand), 0, (late + 1) * step);
-            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // the button may be let go now
+            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // the position of a click in this frame
         }
     }
 }

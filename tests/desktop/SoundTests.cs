@@ -7,7 +7,7 @@ public sealed class SoundTests
     const int Rate = Synthesizer.Rate;
 
     [Fact]
-    public void Every_recipe_can_be_heard_and_ends_without_a_crack()
+    public void Every_sound_is_loud_enough_and_ends_without_a_click()
     {
         using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
         var names = Tables.Read(AudioClip.Table).Below.Select(line => line.Word).ToArray();
@@ -22,27 +22,31 @@ public sealed class SoundTests
             {
                 Assert.Equal(clip.Length, samples.Length / 2f / Rate, 0.01f);
                 float loudness = Synthesizer.Loudness([.. samples.Select(sample => sample * SoundData.Headroom / short.MaxValue)]);
-                Assert.True(loudness > recipe.Volume * 0.9f, $"{name} is bent: {loudness} instead of {recipe.Volume}");
-                // Music goes on from its end to its beginning, everything else ends in silence.
+                Assert.True(loudness > recipe.Volume * 0.9f, $"{name} is too quiet: its loudness is {loudness} instead of {recipe.Volume}");
+                // After its end, a loop continues with its first sample. Other sounds are followed by silence.
                 int after = recipe.IsLoop ? samples[0] : 0;
-                Assert.True(Math.Abs(samples[^2] - after) < 750, $"{name} cracks at its end");
+                Assert.True(Math.Abs(samples[^2] - after) < 750, $"{name} clicks at its end");
             }
             if (sound.Takes.Length > 1 && !sound.IsTuned)
-                Assert.True(Likeness(sound.Takes[0], sound.Takes[1]) < 0.9f, $"{name}: its takes are alike");
+                Assert.True(Likeness(sound.Takes[0], sound.Takes[1]) < 0.9f, $"The first two takes of {name} sound almost the same");
         }
 
         static double Likeness(short[] one, short[] other)
         {
             double both = 0, first = 0, second = 0;
             for (int i = 0; i < one.Length; i++)
-                (both, first, second) = (both + (double)one[i] * other[i], first + (double)one[i] * one[i], second + (double)other[i] * other[i]);
+            {
+                both += (double)one[i] * other[i];
+                first += (double)one[i] * one[i];
+                second += (double)other[i] * other[i];
+            }
             return both / Math.Sqrt(first * second);
         }
     }
 
     readonly Mixer _mixer = new();
 
-    /// <summary>What is heard after so many seconds.</summary>
+    /// <summary>Plays all sounds for some seconds, and returns the last sample of each channel.</summary>
     (float Left, float Right) After(float seconds)
     {
         var buffer = new float[(int)(seconds * Rate) * 2];
@@ -57,26 +61,26 @@ public sealed class SoundTests
         _mixer.Play(source, sound, 1, pitch, loops, overlapping: true);
 
     [Fact]
-    public void In_slow_motion_sounds_last_longer_and_lose_what_is_high()
+    public void In_slow_motion_sounds_last_longer_and_lose_their_high_frequencies()
     {
         _mixer.SetAll(1, false, 0.25f);
         After(0.1f);
         After(0.4f);
         Play(this, Tone(1000, 1000));
-        Assert.InRange(After(0.12f).Left, 0.02f, 0.06f);            // it is 0.1 s long
+        Assert.InRange(After(0.12f).Left, 0.02f, 0.06f);            // normally, the sound would have ended after 0.1 s
         After(0.1f);
         Play(this, new([[.. Enumerable.Range(0, Rate / 5).Select(i => (short)(i / 2 % 2 == 0 ? 1000 : -1000))]]));
         Assert.InRange(After(0.03f).Left, -0.01f, 0.01f);
     }
 
     [Fact]
-    public void Sounds_overlap_but_not_those_of_one_moment_and_not_too_many()
+    public void Sounds_overlap_unless_they_start_together_or_are_too_many()
     {
         var tone = Tone(1000, 1000);
         Play(this, tone);
         Play(this, tone);
         float one = After(0.001f).Left;
-        Assert.InRange(one, 0.04f, 0.06f);                          // two at once are one sound
+        Assert.InRange(one, 0.04f, 0.06f);                          // two that start together make only one sound
         After(0.03f);
         Play(this, tone);
         Assert.Equal(one * 2, After(0.001f).Left, 0.001f);
@@ -84,7 +88,7 @@ public sealed class SoundTests
         Assert.Equal(0, After(0.001f).Left);
         Play(this, tone, pitch: 2);
         After(0.06f);
-        Assert.Equal(0, After(0.001f).Left);                        // over in half its time
+        Assert.Equal(0, After(0.001f).Left);                        // at double pitch, the sound ends in half the time
 
         var lasting = Tone(1000, 1000, seconds: 1);
         for (int i = 0; i < 8; i++)
@@ -98,13 +102,13 @@ public sealed class SoundTests
         After(0.25f);
         Assert.Equal(0, After(0.1f).Left, 0.001f);
         _mixer.SetAll(1, isPaused: false);
-        Assert.Equal(one * 5, After(0.1f).Left, 0.01f);             // goes on where it was
+        Assert.Equal(one * 5, After(0.1f).Left, 0.01f);             // the sounds continue after the pause
     }
 
     [Fact]
-    public void Music_fades_runs_in_step_and_steps_back_for_what_is_loud()
+    public void Music_fades_in_stays_in_step_and_gets_quieter_during_loud_sounds()
     {
-        // Two layers, left and right, that rise from their beginning to their end.
+        // Two layers of music, one on the left and one on the right. Their samples rise steadily, so that each value tells the position.
         SoundData Layer(int side) => new([[.. Enumerable.Range(0, Rate * 2).Select(i => (short)(i % 2 == side ? i / 20 : 0))]]);
         object first = new(), second = new();
         Play(first, Layer(0), loops: true);
@@ -118,7 +122,7 @@ public sealed class SoundTests
 
         _mixer.Stop(second);
         After(1.5f);
-        float alone = After(0.5f).Left;                             // whole seconds lie between all that is compared
+        float alone = After(0.5f).Left;                             // the music repeats each second, so samples can be compared after whole seconds
         Play(this, Tone(0, 12000, seconds: 1.1f));
         Assert.Equal(alone * 0.6f, After(1).Left, alone * 0.03f);
         After(4);

@@ -8,12 +8,12 @@ public sealed class TriangleSieveTests
     static readonly View View = new(new(1, 2, -3), Quaternion.CreateFromYawPitchRoll(0.4f, 0.2f, 0), new(0.5f, 0.9f), 0.1f, 100);
 
     [Fact]
-    public void Whatever_covers_a_pixel_is_kept()
+    public void All_triangles_that_cover_a_pixel_are_kept()
     {
         var random = new Random(3);
         var triangles = Enumerable.Range(0, 5000).Select(i =>
         {
-            var middle = View.Eye + Point(12);      // around the eye, so that some lie behind it or beside it
+            var middle = View.Eye + Point(12);      // on all sides of the camera, so some cannot be visible
             float size = i % 3 == 0 ? 4 : 0.1f;
             return new[] { middle + Point(size), middle + Point(size), middle + Point(size) };
         }).ToArray();
@@ -21,13 +21,13 @@ public sealed class TriangleSieveTests
         int[] covering = [.. Enumerable.Range(0, triangles.Length).Where(i => CoversPixel(triangles[i]))];
         Assert.InRange(covering.Length, 100, 4000);
         Assert.Empty(covering.Except(kept));
-        Assert.True(kept.Count < covering.Length * 1.5f, $"{kept.Count} are kept for {covering.Length} that can be seen");
+        Assert.True(kept.Count < covering.Length * 1.5f, $"{kept.Count} triangles are kept, although only {covering.Length} are visible");
 
         Vector3 Point(float size) => new Vector3(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * size;
     }
 
     [Fact]
-    public void What_looks_away_is_left_out()
+    public void Triangles_that_face_away_are_skipped()
     {
         var middle = View.Eye + View.Ahead * 5;
         Vector3[] triangle = [middle, middle + View.Up, middle + View.Right];
@@ -35,14 +35,15 @@ public sealed class TriangleSieveTests
         Assert.Empty(Sieve([triangle], isTurned: true));
     }
 
-    /// <summary>Returns the numbers of those that are kept. They look at the eye, or away from it.</summary>
+    /// <summary>Returns the indices of the triangles that are kept.</summary>
+    /// <param name="isTurned">True to let all triangles face away from the camera.</param>
     static HashSet<int> Sieve(Vector3[][] triangles, bool isTurned = false)
     {
         var vertices = triangles.SelectMany(corners =>
         {
             var normal = Vector3.Normalize(Vector3.Cross(corners[1] - corners[0], corners[2] - corners[0]));
-            bool looksHere = Vector3.Dot(normal, View.Eye - corners[0]) > 0;
-            return corners.Select(corner => new Vertex { Position = corner, Normal = looksHere != isTurned ? normal : -normal });
+            bool facesCamera = Vector3.Dot(normal, View.Eye - corners[0]) > 0;
+            return corners.Select(corner => new Vertex { Position = corner, Normal = facesCamera != isTurned ? normal : -normal });
         }).ToArray();
         var sieve = new TriangleSieve(new(vertices, [.. Enumerable.Range(0, vertices.Length).Select(i => (uint)i)]));
         sieve.Begin();
@@ -50,7 +51,7 @@ public sealed class TriangleSieveTests
         return [.. sieve.Kept.ToArray().Select(index => (int)index / 3)];
     }
 
-    /// <summary>Sends a ray from the eye through the middle of each pixel.</summary>
+    /// <summary>Whether a triangle covers the middle of any pixel. Tests a ray from the camera through each of them.</summary>
     static bool CoversPixel(Vector3[] corners)
     {
         var (a, b, c) = (corners[0] - View.Eye, corners[1] - View.Eye, corners[2] - View.Eye);

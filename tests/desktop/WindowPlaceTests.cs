@@ -7,22 +7,22 @@ public class WindowPlaceTests
     static readonly Rectangle[] Screens = [new(0, 0, 1600, 900), new(1600, -200, 1080, 1920)];
 
     [Theory]
-    [InlineData("", 572, 45)]                   // the first start: in the middle of the main one
+    [InlineData("", 572, 45)]                   // the first start: in the middle of the main screen
     [InlineData("100 60", 100, 60)]
-    [InlineData("100 -20", 100, 27)]            // its title could not be taken hold of
-    [InlineData("1650 -100", 1650, -100)]       // on the other one
-    [InlineData("-150 300", 0, 90)]             // partly past the edge: whole again
-    [InlineData("3000 100", 572, 45)]           // that screen has gone
+    [InlineData("100 -20", 100, 27)]            // moved down, so that its title bar is visible
+    [InlineData("1650 -100", 1650, -100)]       // on the second screen
+    [InlineData("-150 300", 0, 90)]             // partly outside the screen: moved back onto it
+    [InlineData("3000 100", 572, 45)]           // a screen that is no longer connected
     [InlineData("here", 572, 45)]
-    public void Opens_where_it_was_closed_if_that_can_be_seen(string kept, int x, int y)
+    public void The_window_opens_where_it_was_closed_if_that_place_is_still_visible(string kept, int x, int y)
     {
         var place = WindowPlace.Find(kept, Screens, 0);
         Assert.Equal((x, y), ((int)place.X, (int)place.Y));
-        Assert.Equal(x < 1600 ? 810 : 1728, place.Height);      // as large as that screen allows
+        Assert.Equal(x < 1600 ? 810 : 1728, place.Height);      // 90 % of the screen's height
     }
 
     [Fact]
-    public void Takes_as_much_of_a_finer_screen_and_comes_back_as_it_was()
+    public void The_window_takes_up_the_same_part_of_every_screen()
     {
         Rectangle coarse = new(0, 0, 1920, 1080), fine = new(1920, 0, 3840, 2160), dropped = new(2600, 400, 546, 972);
         var there = WindowPlace.Moved(dropped, coarse.Height, fine);

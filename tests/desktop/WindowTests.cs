@@ -8,7 +8,7 @@ using Color = Raylib_cs.Color;
 
 namespace Korvel.Desktop.Tests;
 
-/// <summary>The real window, on whatever display there is, with the scene of a fight in it.</summary>
+/// <summary>Opens the real window with the scene of a fight. Needs a display.</summary>
 public sealed class WindowTests : IDisposable
 {
     readonly Host _host;
@@ -33,32 +33,32 @@ public sealed class WindowTests : IDisposable
     }
 
     [Fact]
-    public void Plays_a_fight_and_shows_the_player_the_sky_and_the_words_of_a_window()
+    public void A_fight_shows_the_player_the_sky_and_readable_text()
     {
         static bool IsSky(Color pixel) => pixel is { B: > 120, G: > 120 };
         for (int i = 0; i < 5; i++)
             _window.Step();
         if (_host.Store<PlaceList>().IsIncomplete)
-            Assert.True(Screen.Read().Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) < 0.05f, "the first picture comes in pieces");
+            Assert.True(Screen.Read().Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) < 0.05f, "The sky appears before the scene is complete");
         for (int i = 0; i < 90 || _host.Store<PlaceList>().IsIncomplete; i++)
             _window.Step();
         for (int i = 0; i < 30; i++)
-            _window.Step();          // it comes out of the dark
+            _window.Step();          // the scene fades in
 
         Assert.Empty(_host.Errors);
-        var picture = Screen.Read();
-        Assert.InRange(picture.Width / (float)picture.Height, 0.55f, 0.58f);
-        // The player's teal mat lies on the left, below the middle; the sky is bright; the player's health is written white
-        // on a dark plate at the lower left.
-        Assert.True(picture.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "no player");
-        Assert.True(picture.Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) > 0.5f, "no sky");
-        float letters = picture.Part(0.11f, 0.895f, 0.22f, 0.93f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
-        Assert.True(letters is > 0.15f and < 0.7f, $"no words: {letters}");
+        var screen = Screen.Read();
+        Assert.InRange(screen.Width / (float)screen.Height, 0.55f, 0.58f);
+        // The player is on the left, below the middle, with a teal mat on his backpack. His health is written in white on a dark
+        // plate at the lower left.
+        Assert.True(screen.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "The player is not visible");
+        Assert.True(screen.Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) > 0.5f, "The sky is not visible");
+        float letters = screen.Part(0.11f, 0.895f, 0.22f, 0.93f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
+        Assert.True(letters is > 0.15f and < 0.7f, $"The player's health cannot be read: {letters:P0} of its area is white");
     }
 
-    /// <summary>Whoever aims maximises it by a key: his hand has not moved.</summary>
+    /// <summary>For example, the player maximises the window with a key while he aims.</summary>
     [Fact]
-    public void The_pointer_of_who_aims_stays_when_the_window_changes_and_follows_him_on()
+    public void While_the_player_aims_a_change_of_the_window_does_not_move_the_crosshair()
     {
         _window.Step();
         var pointer = Pointer.Current;
@@ -84,7 +84,7 @@ public sealed class WindowTests : IDisposable
     }
 
     [Fact]
-    public void Drawing_leaves_no_garbage()
+    public void Drawing_allocates_no_memory()
     {
         using var renderer = RendererAfterASecond();
         renderer.Draw(0, _host.ScreenSize);
@@ -95,7 +95,7 @@ public sealed class WindowTests : IDisposable
     }
 
     [Fact]
-    public void A_pause_shows_the_world_as_it_was_drawn_last_until_the_window_changes()
+    public void During_a_pause_the_world_is_only_drawn_again_if_the_window_changes()
     {
         using var renderer = RendererAfterASecond();
         new SceneObject("Time").AddComponent<TimeService>();
@@ -110,7 +110,7 @@ public sealed class WindowTests : IDisposable
         Assert.True(renderer.HasDrawnWorld);
     }
 
-    /// <summary>Returns what draws the fight as it is after a second, with everything made that it needs.</summary>
+    /// <summary>Plays the fight for a second, and returns a renderer that has loaded everything it needs.</summary>
     GameRenderer RendererAfterASecond()
     {
         for (int i = 0; i < 60; i++)
@@ -130,13 +130,13 @@ public sealed class WindowTests : IDisposable
             return new(image.Width, image.Height, pixels);
         }
 
-        /// <summary>How many pixels of an area are such ones; points from 0 to 1, from the upper left corner.</summary>
-        public float Part(float left, float top, float right, float bottom, Func<Color, bool> isOne)
+        /// <summary>Returns which part of an area's pixels match. Positions are parts of the screen, from its upper left corner.</summary>
+        public float Part(float left, float top, float right, float bottom, Func<Color, bool> matches)
         {
             int count = 0, found = 0;
             for (int y = (int)(top * Height); y < bottom * Height; y++)
                 for (int x = (int)(left * Width); x < right * Width; x++, count++)
-                    found += isOne(Pixels[y * Width + x]) ? 1 : 0;
+                    found += matches(Pixels[y * Width + x]) ? 1 : 0;
             return (float)found / count;
         }
     }

@@ -19,7 +19,7 @@ public class CanvasTests
     [InlineData(1080, 1920)]
     [InlineData(1600, 900)]
     [InlineData(720, 1280)]
-    public void A_button_is_hit_where_it_is_laid_out(float width, float height)
+    public void A_button_can_be_tapped_where_the_layout_has_placed_it(float width, float height)
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(width, height) });
         var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
@@ -37,7 +37,7 @@ public class CanvasTests
         }
 
         Click(at);
-        Click(at + new Vector2(0, 300));            // released elsewhere
+        Click(at + new Vector2(0, 300));            // the finger is released elsewhere
         Assert.Equal(1, clicks);
         window.GetComponent<CanvasGroup>()!.Interactable = false;
         Click(at);
@@ -45,7 +45,7 @@ public class CanvasTests
         Click(at);
         ((RectTransform)button.Transform).Pivot = new(0.5f, 0.5f);
         button.Transform.LocalScale = Vector3.Zero;
-        Click(at);                                  // nothing is left of it
+        Click(at);                                  // a button without a size cannot be tapped
         Assert.Equal(2, clicks);
         Assert.Empty(host.Errors);
     }
@@ -53,7 +53,7 @@ public class CanvasTests
     [Theory]
     [InlineData(false, 5)]
     [InlineData(true, 2)]
-    public void Quick_clicks_pay_once(bool costs, int expected)
+    public void Quick_taps_on_a_button_that_costs_something_count_once(bool costs, int expected)
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window } });
         var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
@@ -76,13 +76,13 @@ public class CanvasTests
             host.Step(0.15f);
         }
         host.Step(0.3f);
-        Click();                                    // that is meant
+        Click();                                    // after a pause, the player really means a second tap
         host.Step(0.02f);
         Assert.Equal(expected, clicks);
     }
 
     [Fact]
-    public void An_element_stands_elsewhere_on_a_wide_screen_and_comes_back()
+    public void An_element_can_have_another_place_and_scale_on_wide_screens()
     {
         const string Turned = """
             rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
@@ -103,7 +103,7 @@ public class CanvasTests
         host.ScreenSize = new(1280, 720);
         host.Step(0.02f);
         Assert.Equal((canvas.Size.X / 4, 0.5f, 300f), (card.Position.X, card.WorldScale.X, card.AnchoredPosition.Y));
-        Assert.Equal(canvas.Size.X * 2 - 80, page.Width, 0.01f);            // still as wide as the screen
+        Assert.Equal(canvas.Size.X * 2 - 80, page.Width, 0.01f);            // at half the scale, it has to be twice as wide to fill the screen
 
         host.ScreenSize = new(720, 1280);
         host.Step(0.02f);
@@ -112,7 +112,7 @@ public class CanvasTests
     }
 
     [Fact]
-    public void Tweens_end_on_their_value_and_with_their_owner()
+    public void Tweens_end_at_their_target_value_or_with_their_owner()
     {
         using var host = new Host();
         float value = 2;
@@ -131,10 +131,10 @@ public class CanvasTests
         host.Step(0.1f);
         Assert.False(orphan.IsActive);
 
-        var ways = new List<float>();
-        Tweens.Float(0, 1, 0.1f, ways.Add).Eased(Ease.Linear).InPhysics();
-        host.Step(0.05f);                           // two steps of the physics and a half
-        Assert.Equal([0.2f, 0.4f], ways, (a, b) => MathF.Abs(a - b) < 0.001f);
+        var steps = new List<float>();
+        Tweens.Float(0, 1, 0.1f, steps.Add).Eased(Ease.Linear).InPhysics();
+        host.Step(0.05f);                           // two and a half physics steps
+        Assert.Equal([0.2f, 0.4f], steps, (a, b) => MathF.Abs(a - b) < 0.001f);
 
         log.Clear();
         new Sequence().Append(Tweens.Float(0, 1, 1, x => value = x)).Call(() => log.Add($"a {value}"))
@@ -147,7 +147,7 @@ public class CanvasTests
     }
 
     [Fact]
-    public void Text_is_measured_by_its_font()
+    public void Widths_of_texts_come_from_the_font()
     {
         Assert.Equal(Font.WidthOf("111"), Font.WidthOf("888"));
         Assert.True(Font.WidthOf("WWW") > Font.WidthOf("iii") * 2);
@@ -155,7 +155,7 @@ public class CanvasTests
     }
 
     [Fact]
-    public void A_text_field_takes_the_keys_while_it_is_touched()
+    public void A_text_field_receives_the_keyboard_after_a_tap_until_the_player_taps_elsewhere()
     {
         using var host = new Host(new()
         {
@@ -187,12 +187,12 @@ public class CanvasTests
         Assert.Equal(["a", "ab", "ab<", "ab<c", "ab<c>"], changes);
         Assert.False(Keyboard.Current.WentDown('A'));
 
-        Touch(field.Label.PositionOf(1));                              // between a and b
+        Touch(field.Label.PositionOf(1));                              // the caret goes between a and b
         Assert.Equal(field.Label.PositionOf(1).X, field.Caret!.Position.X, 0.01f);
         Write("\bx");
         Assert.Equal("xb<c>", field.Text);
         Write("123456789");
-        Assert.Equal("x1234b<c>", field.Text);                      // as much as there is room for
+        Assert.Equal("x1234b<c>", field.Text);                      // the field has room for 9 letters
 
         Touch(field.Transform.Position + new Vector3(300, 0, 0));
         Write("a");
@@ -207,7 +207,7 @@ public class CanvasTests
         window.Object.SetActive(true);
         field.Changed.Add(static _ => throw new FormatException("on purpose"));
         Touch(field.Transform.Position);
-        Write("\b\b");                                              // the frame goes on, and so does the typing
+        Write("\b\b");                                              // the listener fails, but both letters are deleted
         Assert.Equal(("x1234b<", 2), (field.Text, host.Errors.Count));
 
         void Touch(Vector3 point)

@@ -3,7 +3,7 @@ namespace Korvel.Engine.Tests;
 public class EaseTests
 {
     [Fact]
-    public void Every_ease_goes_from_the_start_to_the_end()
+    public void Every_ease_goes_from_0_to_1()
     {
         foreach (var ease in Enum.GetValues<Ease>())
         {
@@ -20,5 +20,5 @@ public class EaseTests
     [InlineData(Ease.InSine, 0.2929f)]
     [InlineData(Ease.OutBack, 1.0877f)]
     [InlineData(Ease.OutBounce, 0.7656f)]
-    public void Its_name_says_where_it_is_slow(Ease ease, float half) => Assert.Equal(half, ease.At(0.5f), 0.001f);
+    public void Eases_have_the_right_value_at_half_time(Ease ease, float half) => Assert.Equal(half, ease.At(0.5f), 0.001f);
 }

@@ -2,9 +2,9 @@ namespace Korvel.Engine.Tests;
 
 public class EffectTests
 {
-    /// <summary>A pool switches an object on before anybody can put it in its place.</summary>
+    /// <summary>An object from a pool is activated first, and moved to its place afterwards.</summary>
     [Fact]
-    public void An_effect_begins_where_its_object_was_put_in_the_same_frame()
+    public void An_effect_begins_where_its_object_is_moved_in_the_same_frame()
     {
         using var host = new Host();
         var flash = new SceneObject("flash");
@@ -29,7 +29,7 @@ public class EffectTests
     [InlineData(30)]
     [InlineData(90)]
     [InlineData(400)]
-    public void A_trail_is_as_long_on_every_machine(int frameRate)
+    public void Trails_are_equally_long_at_all_frame_rates(int frameRate)
     {
         using var host = new Host();
         var trail = new SceneObject("Bullet").AddComponent<Trail>();

@@ -4,15 +4,15 @@ namespace Korvel.Engine.Tests;
 
 public class GroundTests
 {
-    /// <summary>Two floors in one plane would flicker, so each spot is covered once: by the floor that was drawn first.</summary>
+    /// <summary>Two floors at the same height would flicker. Where they overlap, only the first one is drawn.</summary>
     [Theory]
-    [InlineData(16, "floor 0 0  4 4", "floor 1 1  2 2")]                        // within the first
-    [InlineData(28, "floor 0 0  4 4", "floor 2 2  4 4")]                        // over a corner
-    [InlineData(36, "floor 0 0  2 2", "floor 0 0  6 6")]                        // around the first
-    [InlineData(24, "floor 0 0  2 4", "floor 0 0  6 2", "floor 0 0  6 4")]      // around a cross
-    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // higher
-    [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // in frames of their own
-    public void Floors_do_not_lie_on_each_other(float area, params string[] lines)
+    [InlineData(16, "floor 0 0  4 4", "floor 1 1  2 2")]                        // the second lies within the first
+    [InlineData(28, "floor 0 0  4 4", "floor 2 2  4 4")]                        // they overlap at a corner
+    [InlineData(36, "floor 0 0  2 2", "floor 0 0  6 6")]                        // the second surrounds the first
+    [InlineData(24, "floor 0 0  2 4", "floor 0 0  6 2", "floor 0 0  6 4")]      // the third surrounds a cross of the others
+    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // the second lies higher, so both are complete
+    [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // of the repeated floors, only the third lies outside the first one
+    public void Overlapping_floors_are_drawn_only_once(float area, params string[] lines)
     {
         var mesh = new MeshBuilder();
         var table = new List<TableLine>();

@@ -29,7 +29,7 @@ public sealed class Diary : Component
     protected override void OnDestroyed() => Note("destroyed");
 }
 
-/// <summary>Ends itself, or its object, as soon as it is switched off.</summary>
+/// <summary>Destroys itself, or its object, as soon as it is disabled.</summary>
 public sealed class Farewell : Component
 {
     public bool TakesObject, AtOnce;
@@ -63,7 +63,7 @@ public class LifecycleTests
     }
 
     [Fact]
-    public void Callbacks_come_in_the_order_of_a_life()
+    public void Components_get_their_callbacks_in_the_right_order()
     {
         using var host = NewHost();
         var subject = new SceneObject("a");
@@ -85,13 +85,12 @@ public class LifecycleTests
         Assert.Empty(host.Errors);
     }
 
-    /// <summary>Whatever switches it off: somebody else, the end of its object, or the end of what is above it.</summary>
     [Theory]
     [InlineData(true, true)]
     [InlineData(true, false)]
     [InlineData(false, true)]
     [InlineData(false, false)]
-    public void Whoever_ends_himself_when_he_is_switched_off_is_gone_once(bool takesObject, bool atOnce)
+    public void A_component_that_destroys_itself_when_it_is_disabled_is_destroyed_only_once(bool takesObject, bool atOnce)
     {
         for (int how = 0; how < 5; how++)
             End(takesObject, atOnce, how);
@@ -124,7 +123,7 @@ public class LifecycleTests
     }
 
     [Fact]
-    public void Templates_become_copies_whose_references_stay_inside()
+    public void References_in_a_copy_of_a_template_lead_to_objects_of_the_same_copy()
     {
         var content = new MemoryContent
         {
@@ -177,7 +176,7 @@ public class LifecycleTests
     [InlineData("components:\n- Diary: 5", "T.yaml:2", "names with values were expected")]
     [InlineData("components:\n- Diary: {Target: '@Nothing'}", "T.yaml:2", "no Transform \"Nothing\"")]
     [InlineData("name: [1", "T.yaml:", "this [ is never closed")]
-    public void Wrong_content_gives_one_clear_error(string yaml, string where, string what)
+    public void Errors_in_templates_name_the_file_the_line_and_the_reason(string yaml, string where, string what)
     {
         using var host = NewHost(new MemoryContent { ["templates/T.yaml"] = yaml });
         var error = Assert.Throws<ContentException>(() => Resources.Load<SceneObject>("T"));
@@ -186,7 +185,7 @@ public class LifecycleTests
     }
 
     [Fact]
-    public void Routines_and_tasks_run_on_the_frame_and_end_with_their_owner()
+    public void Routines_and_tasks_can_wait_and_routines_end_when_their_object_is_deactivated()
     {
         using var host = NewHost();
         var owner = new SceneObject().AddComponent<Diary>();

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Engine.Tests;
 
-/// <summary>Writes into the diary of the host what happens to it, and does something at one of these moments.</summary>
+/// <summary>Runs one of the Deeds while it is created, and counts its updates.</summary>
 public sealed class Actor : Component
 {
     public static readonly Dictionary<string, Action<Actor>> Deeds = [];
@@ -25,7 +25,7 @@ public class SceneTests
         return new Host(new() { Content = content ?? new MemoryContent(), Storage = new Storage(Directory.CreateTempSubdirectory("vosk").FullName) });
     }
 
-    /// <summary>Twenty groups of five objects, each with a diary; every fifth object is inactive.</summary>
+    /// <summary>Returns a scene with 20 groups of five objects. One object of each group is inactive.</summary>
     static string Hundred()
     {
         var text = new StringBuilder("children:\n");
@@ -39,13 +39,13 @@ public class SceneTests
     }
 
     [Fact]
-    public void A_hundred_objects_live_and_go_with_their_scene()
+    public void Objects_are_created_and_destroyed_with_their_scene()
     {
         using var host = NewHost(new MemoryContent { ["scenes/Yard.yaml"] = Hundred(), ["scenes/Sky.yaml"] = "children:\n- {name: sun, components: [Diary]}\n" });
         var yard = Scenes.Load("Yard");
         host.Step(0.02f);
         string[] awake = [.. Enumerable.Range(0, 20).SelectMany(group => new[] { $"g{group}", $"g{group}.0", $"g{group}.1", $"g{group}.2" })];
-        // All of them exist before the first one runs, and no update comes before that.
+        // All objects are created before one of them is updated.
         Assert.Equal(
             [.. awake.SelectMany(name => new[] { $"{name} created", $"{name} enabled" }), .. awake.Select(name => $"{name} first"),
                 .. awake.Select(name => $"{name} update"), .. awake.Select(name => $"{name} late")], Take());
@@ -67,7 +67,7 @@ public class SceneTests
         EngineObject.Persist(kept);
         Take();
 
-        // In the frame of the call everything still lives; also what leaves its parent meanwhile goes with the scene.
+        // The scene exists until the next frame. An object that leaves its parent before that is destroyed with the scene, too.
         var unloading = Scenes.Unload(yard.Scene);
         var orphan = group.Transform.GetChild(1);
         orphan.SetParent(null);
@@ -93,7 +93,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void A_scene_that_cannot_be_read_leaves_nothing_behind()
+    public void A_scene_with_an_error_leaves_no_objects_behind()
     {
         using var host = NewHost(new MemoryContent { ["scenes/Half.yaml"] = "children:\n- {name: good, components: [Diary]}\n- {name: bad, components: [Missing]}\n" });
         var half = Scenes.Load("Half");
@@ -108,7 +108,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void What_a_component_does_while_it_is_created_leaves_its_neighbours_alone()
+    public void Components_that_fail_or_destroy_themselves_while_they_are_created_do_not_disturb_others()
     {
         Actor.Deeds["leave"] = EngineObject.DestroyNow;
         Actor.Deeds["leave whole"] = actor => EngineObject.DestroyNow(actor.Object);
@@ -131,11 +131,11 @@ public class SceneTests
         Assert.Null(group.GetComponent<Actor>());
         host.Step(0.02f);
         Assert.Contains("on purpose", Assert.Single(host.Errors));
-        Assert.Equal(1, group.Transform.GetChild(0).GetComponent<Actor>()!.Updates);     // it failed once and goes on
+        Assert.Equal(1, group.Transform.GetChild(0).GetComponent<Actor>()!.Updates);     // it failed when it was created, but is updated nevertheless
     }
 
     [Fact]
-    public void Waits_end_in_a_later_frame_than_they_began()
+    public void Routines_and_tasks_that_wait_continue_in_a_later_frame()
     {
         using var host = NewHost();
         var log = new List<string>();
@@ -147,7 +147,7 @@ public class SceneTests
         };
         for (int i = 0; i < 55; i++)
             host.Step(0.02f);
-        // Started in the updates of frame 1, so before the routines and tasks of that very frame had their turn.
+        // Each line ends with its frame. What begins to wait in frame 1 continues in frame 2 at the earliest.
         Assert.Equal(["outer 1", "task 1", "task 2", "null 2", "inner 4", "after inner 4", "second 54"], log);
         Assert.Empty(host.Errors);
 
@@ -179,7 +179,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void A_routine_ends_when_its_own_steps_switch_its_object_off()
+    public void A_routine_that_deactivates_its_own_object_ends()
     {
         using var host = NewHost();
         var first = new SceneObject("first").AddComponent<Actor>();
@@ -212,7 +212,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void Ten_thousand_components_are_updated_without_garbage()
+    public void Updating_ten_thousand_components_allocates_no_memory()
     {
         using var host = NewHost();
         var actors = new Actor[10_000];
@@ -227,7 +227,7 @@ public class SceneTests
         Assert.All(actors, actor => Assert.Equal(13, actor.Updates));
     }
 
-    /// <summary>Does something once, in its first update.</summary>
+    /// <summary>Calls an action once, in its first update.</summary>
     sealed class Starter : Component
     {
         public Action? Start;

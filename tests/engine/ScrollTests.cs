@@ -24,7 +24,7 @@ public class ScrollTests
         """;
 
     [Fact]
-    public void A_drag_goes_to_who_moves_that_way_and_clicks_nothing()
+    public void A_vertical_drag_moves_the_list_a_horizontal_one_the_pages_and_neither_is_a_tap()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
         var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
@@ -33,22 +33,22 @@ public class ScrollTests
         window.GetComponentInChildren<Button>()!.Clicked.Add(() => clicks++);
         host.Step(0.02f);
 
-        void Drag(Vector2 way)
+        void Drag(Vector2 distance)
         {
             var at = new Vector2(540, 960);
             Pointer.Current.Press(at);
             for (int i = 1; i <= 10; i++)
             {
-                Pointer.Current.Move(at + way * i / 10);
+                Pointer.Current.Move(at + distance * i / 10);
                 host.Step(0.02f);
             }
             for (int i = 0; i < 5; i++)
                 host.Step(0.02f);
-            Pointer.Current.Release(at + way);
+            Pointer.Current.Release(at + distance);
             host.Step(0.02f);
         }
 
-        Drag(new(5, 0));                            // a finger is never quite still
+        Drag(new(5, 0));                            // a tap, because fingers always move a little
         Assert.Equal(1, clicks);
         Drag(new(0, 200));
         Assert.InRange(list.Offset, 150, 700);
@@ -63,7 +63,7 @@ public class ScrollTests
     }
 
     [Fact]
-    public void Pages_that_nobody_has_seen_yet_begin_where_they_are_sent()
+    public void The_first_page_appears_at_once_and_later_ones_slide_in()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
         var pages = EngineObject.Instantiate(Resources.Load<Canvas>("W")!).GetComponent<PageView>()!;
@@ -72,11 +72,11 @@ public class ScrollTests
         Assert.Equal(0, ((RectTransform)pages.Content!.GetChild(1)).AnchoredPosition.X);
         pages.GoTo(0);
         host.Step(0.02f);
-        Assert.NotEqual(0, ((RectTransform)pages.Content!.GetChild(0)).AnchoredPosition.X);         // later they slide
+        Assert.NotEqual(0, ((RectTransform)pages.Content!.GetChild(0)).AnchoredPosition.X);         // it is still sliding
     }
 
     [Fact]
-    public void A_wheel_turns_the_list_under_the_pointer_as_far_as_it_goes()
+    public void The_mouse_wheel_scrolls_the_list_under_the_pointer_up_to_its_ends()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
         var list = EngineObject.Instantiate(Resources.Load<Canvas>("W")!).GetComponentInChildren<ScrollView>()!;
@@ -91,7 +91,7 @@ public class ScrollTests
             return list.Offset;
         }
 
-        Assert.Equal(0, Turn(new(540, 100), 2));    // beside it
+        Assert.Equal(0, Turn(new(540, 100), 2));    // the pointer is not over the list
         float one = Turn(new(540, 960), 1);
         Assert.InRange(one, 50, 300);
         Assert.Equal(3 * one, Turn(new(540, 960), 2), 1f);

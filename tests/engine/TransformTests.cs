@@ -11,17 +11,17 @@ public class TransformTests
         return made;
     }
 
-    static void Near(Vector3 wanted, Vector3 found) => Assert.True(Vector3.Distance(wanted, found) < 1e-4f, $"{wanted} was wanted, {found} found");
+    static void Near(Vector3 wanted, Vector3 found) => Assert.True(Vector3.Distance(wanted, found) < 1e-4f, $"Expected {wanted}, but found {found}");
 
     [Fact]
-    public void Children_follow_and_a_new_parent_keeps_what_was_asked_for()
+    public void Children_move_with_their_parent_and_can_keep_their_place_under_a_new_one()
     {
         var parent = New("parent");
         var child = New("child", parent);
         child.LocalPosition = new(0, 0, 1);
         Near(new(0, 0, 1), child.Position);
         parent.Position = new(10, 0, 0);
-        parent.LocalEuler = new(0, 90, 0);                  // what was ahead is now to the right
+        parent.LocalEuler = new(0, 90, 0);                  // the child was in front of its parent, and is now on the right
         parent.LocalScale = new(2);
         Near(new(12, 0, 0), child.Position);
         Near(Vector3.UnitX, child.Forward);
@@ -40,7 +40,7 @@ public class TransformTests
     }
 
     [Fact]
-    public void Below_a_scale_of_zero_every_number_stays_finite()
+    public void Children_of_an_object_without_a_size_have_no_infinite_positions()
     {
         var flat = New("flat");
         flat.LocalScale = Vector3.Zero;
@@ -59,7 +59,7 @@ public class TransformTests
         var parent = New("parent");
         var child = New("child", parent);
         child.Position = Vector3.One;
-        parent.Object.Destroying += _ => Near(Vector3.One, child.Position);     // until the last moment all of it is there
+        parent.Object.Destroying += _ => Near(Vector3.One, child.Position);     // during this event, the children still exist
         EngineObject.DestroyNow(parent.Object);
         Assert.Throws<NullReferenceException>(() => child.Position);
         Assert.Throws<NullReferenceException>(() => child.LocalPosition = Vector3.Zero);
@@ -68,7 +68,7 @@ public class TransformTests
     }
 
     [Fact]
-    public void Children_are_found_by_path_and_change_places()
+    public void Children_can_be_found_by_path_and_reordered()
     {
         var root = New("root");
         Transform a = New("a", root), b = New("b", root), c = New("c", root), twin = New("a", root), leaf = New("leaf", a);
@@ -85,7 +85,7 @@ public class TransformTests
     }
 
     [Fact]
-    public void Directions_are_written_without_the_roll_before()
+    public void Setting_a_direction_removes_the_previous_roll()
     {
         var subject = New("subject");
         subject.LocalEuler = new(0, 0, 50);
@@ -100,7 +100,7 @@ public class TransformTests
         Near(-Vector3.UnitZ, subject.Forward);
         subject.LocalEuler = new(0, -90, 0);
         Near(new(0, 270, 0), subject.LocalEuler);
-        subject.Rotation = default;                         // as scripts make a new rotation
+        subject.Rotation = default;                         // in scripts, all values of a new rotation are 0
         Near(new(1, 2, 3), subject.ToWorldDirection(new(1, 2, 3)));
         Assert.Empty(_host.Errors);
     }

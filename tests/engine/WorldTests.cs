@@ -9,7 +9,7 @@ public class WorldTests
     struct B;
 
     [Fact]
-    public void Entities_keep_the_rules_that_scripts_see()
+    public void Filters_list_entities_in_a_fixed_order_and_an_entity_without_components_is_destroyed()
     {
         var world = new EntityWorld();
         var filter = new FilterQuery().With<A>().Without<B>().In(world);
@@ -17,7 +17,7 @@ public class WorldTests
         foreach (var entity in all)
             entity.Get<A>().Value = entity.Id * 10;
         all[1].Add<B>();
-        Assert.Equal([0, 4, 2, 3], Ids());          // the last takes the place of the one that left
+        Assert.Equal([0, 4, 2, 3], Ids());          // the last entity takes the place of the removed one
         all[1].Remove<B>();
         Assert.Equal([0, 4, 2, 3, 1], Ids());
 
@@ -31,13 +31,13 @@ public class WorldTests
                 world.NewEntity().Add<A>();
         }
         Assert.Equal([0, 4, 3, 1], seen);
-        Assert.Equal([0, 4, 1, 3, 2], Ids());       // the id was used again, for a new entity
+        Assert.Equal([0, 4, 1, 3, 2], Ids());       // the new entity has the id of the destroyed one
         Assert.False(all[2].IsAlive);
         Assert.False(all[2].Has<A>());
         all[2].Remove<A>();
         Assert.Throws<EntityGoneException>(() => all[2].Get<A>());
 
-        all[0].Remove<A>();                         // left without any component
+        all[0].Remove<A>();                         // its only component
         Assert.False(all[0].IsAlive);
         var empty = world.NewEntity();
         Assert.True(empty.IsAlive);
@@ -54,7 +54,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void Rays_meet_what_is_nearest_and_bodies_fall()
+    public void Rays_hit_the_nearest_collider_and_bodies_fall()
     {
         using var host = new Host();
         for (int i = 3; i > 0; i--)
@@ -74,7 +74,7 @@ public class WorldTests
         SceneObject.Find("box 2")!.GetComponent<BoxCollider>()!.Size = new(1, 1, 5);
         Assert.True(Physics.Raycast(Vector3.Zero, Vector3.UnitZ, out hit));
         Assert.Equal(3.5f, hit.Distance, 0.01f);
-        Assert.True(Physics.Raycast(new(0, 0, 6), Vector3.UnitZ, out hit));     // it begins within the second
+        Assert.True(Physics.Raycast(new(0, 0, 6), Vector3.UnitZ, out hit));     // the ray begins inside box 2
         Assert.Equal("box 3", hit.Collider!.Name);
 
         var body = new SceneObject().AddComponent<RigidBody>();
@@ -97,7 +97,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void Areas_notice_who_passes_and_bodies_land()
+    public void Triggers_report_passing_bodies_and_the_ground_reports_landing_ones()
     {
         using var host = new Host();
         var ground = new SceneObject("ground").AddComponent<BoxCollider>();
@@ -121,7 +121,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void What_falls_comes_to_rest_on_what_it_may_touch()
+    public void Falling_bodies_land_only_on_layers_with_which_they_collide()
     {
         using var host = new Host();
         Block("Ground", new(0, -0.5f, 0), new(100, 1, 100));
@@ -139,11 +139,11 @@ public class WorldTests
         }
         Assert.Equal(0.5f, crate.Position.Y, 0.05f);
         Assert.Equal(0.5f, loot.Position.Y, 0.05f);
-        Assert.InRange(highest, 1.5f, 2);                       // 10 on a mass of 2 is 5 m/s
+        Assert.InRange(highest, 1.5f, 2);                       // an impulse of 10 moves a mass of 2 at 5 m/s
         Assert.True(Physics.Raycast(new(0, 5, 0), -Vector3.UnitY, out var hit));
         Assert.Same(crate.Object, hit.Collider!.Object);
 
-        crate.Position = new(0, 4, 3);                          // moved by hand it falls from there
+        crate.Position = new(0, 4, 3);                          // a body that is moved falls from its new place
         host.Step(0.02f);
         Assert.Equal(4, crate.Position.Y, 0.05f);
         Assert.Empty(host.Errors);
@@ -167,13 +167,13 @@ public class WorldTests
     }
 
     [Fact]
-    public void Limbs_land_without_garbage()
+    public void Landing_limbs_allocate_no_memory()
     {
         using var host = new Host();
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        long least = long.MaxValue;                             // what all bodies share still grows now and then
+        long least = long.MaxValue;                             // lists that all bodies share still grow in some of the waves
         for (int wave = 0; wave < 8; wave++)
         {
             var limbs = new List<RigidBody>();
@@ -198,7 +198,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void An_agent_walks_round_a_wall_and_round_whoever_comes_to_stand_behind_it()
+    public void An_agent_walks_around_a_wall_and_around_a_person_who_appears_on_its_path()
     {
         using var host = new Host();
         var person = new Footprint(new(1.6f, 8), new(0.3f), 0);
@@ -213,15 +213,15 @@ public class WorldTests
             host.Step(1 / 60f);
             var at = agent.Transform.Position;
             widest = MathF.Max(widest, MathF.Abs(at.X));
-            Assert.True(i < 100 || Vector2.Distance(new(at.X, at.Z), person.Center) > 0.5f, $"walked through a person at {at}");
-            Assert.False(MathF.Abs(at.X) < 3.2f && MathF.Abs(at.Z - 5) < 0.7f, $"walked through the wall at {at}");
+            Assert.True(i < 100 || Vector2.Distance(new(at.X, at.Z), person.Center) > 0.5f, $"The agent walked through a person at {at}");
+            Assert.False(MathF.Abs(at.X) < 3.2f && MathF.Abs(at.Z - 5) < 0.7f, $"The agent walked through the wall at {at}");
         }
         Assert.True(Vector3.Distance(agent.Transform.Position, new(0, 0, 10)) < 0.05f);
         Assert.InRange(widest, 3.2f, 4);
     }
 
     [Fact]
-    public void A_way_leads_round_people_where_that_is_near_and_past_them_where_it_is_not()
+    public void A_path_leads_around_people_if_there_is_room_and_through_them_if_not()
     {
         using var host = new Host();
         var path = new List<Vector3>();
@@ -230,19 +230,19 @@ public class WorldTests
         Assert.True(NavMesh.Current.FindPath(from, to, path));
         Assert.True(path.Count > 2);
 
-        // A passage between two walls, too narrow for two.
+        // A passage between two walls that is too narrow to walk around the person.
         NavMesh.Current.Add("walls", new(new(-30.6f, 5), new(30, 0.5f), 0));
         NavMesh.Current.Add("walls", new(new(30.6f, 5), new(30, 0.5f), 0));
         Assert.True(NavMesh.Current.FindPath(from, to, path));
         Assert.Equal([from, to], path);
 
-        // Upstairs neither counts; one that reaches there does.
+        // On the floor above, neither the person nor the walls are in the way.
         Vector3 up = new(0, 3, 0);
         NavMesh.Current.Add("a wall", new(new(0, 5), new(0.7f, 0.5f), 0));
         Assert.True(NavMesh.Current.FindPath(from + up, to + up, path));
         Assert.Equal(2, path.Count);
 
-        // All around is shut: it goes as far as it can, and through nothing.
+        // With walls on all sides, the path ends in front of them.
         NavMesh.Current.Add("walls", new(new(-60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(0, 49), new(60, 0.5f), 0));
@@ -253,7 +253,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void A_body_stands_as_its_pose_says()
+    public void A_body_takes_the_pose_that_it_is_given()
     {
         var content = new MemoryContent();
         content["poses.txt"] = File.ReadAllText(Path.Combine(Repository, "content/poses.txt"));
@@ -267,8 +267,8 @@ public class WorldTests
         Assert.InRange(body[Bone.Head].Position.Y, 0.7f, standing - 0.4f);
         body.SetPose("aim", 0);
         host.Step(0.02f);
-        Assert.True(body[Bone.Weapon].Position.Z > 0.2f, "the weapon is ahead");
-        Assert.True(Vector3.Distance(body[Bone.RightHand].Position, body[Bone.Weapon].Position) < 0.2f, "the hand holds the weapon");
+        Assert.True(body[Bone.Weapon].Position.Z > 0.2f, "The weapon is not in front of the body");
+        Assert.True(Vector3.Distance(body[Bone.RightHand].Position, body[Bone.Weapon].Position) < 0.2f, "The hand does not hold the weapon");
         Assert.Empty(host.Errors);
     }
 

@@ -1,6 +1,6 @@
 namespace quill.Tests;
 
-/// <summary>Writes the code of one module by hand. A name with a colon is a label that jumps can go to.</summary>
+/// <summary>Builds the bytecode of one module, instruction by instruction.</summary>
 sealed class Assembler
 {
     readonly List<byte> _code = [];
@@ -30,7 +30,7 @@ sealed class Assembler
         return this;
     }
 
-    /// <summary>Operands with their number of bytes.</summary>
+    /// <summary>Adds an instruction. Each operand comes with its size in bytes.</summary>
     public Assembler Op(Opcodes opcode, params (int Value, int Bytes)[] operands)
     {
         _code.Add((byte)opcode);
@@ -78,8 +78,9 @@ sealed class Assembler
 
     public Assembler Return(int values) => Op(Opcodes.ReturnVal, (values, 1));
 
-    public Assembler Call(string function, int arguments, int left = 0) =>
-        Op(Opcodes.Call, (_labels[function], 3), (arguments | left << 6, 4));
+    /// <param name="omitted">One bit for each argument with a default: 1 if the call leaves it out.</param>
+    public Assembler Call(string function, int arguments, int omitted = 0) =>
+        Op(Opcodes.Call, (_labels[function], 3), (arguments | omitted << 6, 4));
 
     public int Add(Const constant)
     {
@@ -87,13 +88,13 @@ sealed class Assembler
         return _constants.Count - 1;
     }
 
-    /// <summary>A machine with the module "m".</summary>
+    /// <summary>Returns a virtual machine that has loaded this module under the name "m".</summary>
     public VM Load()
     {
         foreach (var (at, label) in _jumps)
         {
-            int way = _labels[label] - at - 2;
-            (_code[at], _code[at + 1]) = ((byte)way, (byte)(way >> 8));
+            int distance = _labels[label] - at - 2;
+            (_code[at], _code[at + 1]) = ((byte)distance, (byte)(distance >> 8));
         }
         var module = new Module(Types, "m", "m.quill");
         var own = new Namespace(module, "m");

@@ -27,7 +27,7 @@ public class ModuleTests
         return function;
     }
 
-    /// <summary>A namespace with one of each kind of symbol.</summary>
+    /// <summary>Defines at least one symbol of each kind.</summary>
     static void DefineAll(Types types, Namespace ns)
     {
         var mood = new EnumSymbolScript { name = "Mood" };
@@ -57,7 +57,7 @@ public class ModuleTests
     }
 
     [Fact]
-    public void Everything_a_module_declares_comes_back()
+    public void All_symbols_of_a_module_are_the_same_after_writing_and_loading()
     {
         var writing = new Types();
         byte[] bundle = ModuleLoader.Pack([Make(writing, "zoo", [], [], ns => DefineAll(writing, ns))]);
@@ -69,7 +69,7 @@ public class ModuleTests
         var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
         Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
         Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
-        // Each class calls the nearest override, under one member number.
+        // The method has the same index in both classes, but leads to the version of each class.
         foreach (var type in new[] { animal, dog })
             Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);
 
@@ -80,7 +80,7 @@ public class ModuleTests
     }
 
     [Fact]
-    public void A_damaged_module_is_refused_and_the_machine_goes_on()
+    public void Damaged_modules_are_refused_without_using_up_memory()
     {
         var types = new Types();
         byte[] good = Make(types, "zoo", [], [], ns => DefineAll(types, ns)).ToBytes();
@@ -94,14 +94,14 @@ public class ModuleTests
                 }
                 catch (Exception failure)
                 {
-                    // Raised at the fault itself, not by running out of something because of it.
+                    // A damaged length has to be noticed before memory is reserved for it.
                     Assert.IsNotType<OutOfMemoryException>(failure);
                     refused++;
                 }
             }
         Assert.True(refused > good.Length);
 
-        // A list or map that claims more than there is: nobody counts to four billion for it.
+        // Lists and maps that declare four billion elements are refused at once.
         foreach (byte[] claim in (byte[][])[[0xDD, 0xFF, 0xFF, 0xFF, 0xFF], [0xDF, 0xFF, 0xFF, 0xFF, 0xFF]])
         {
             var reader = new marshall.MsgPackDataReader((byte[])[0x92, 1, .. claim]);
@@ -121,9 +121,9 @@ public class ModuleTests
     }
 
     [Fact]
-    public void Modules_begin_after_what_they_import_and_a_failed_load_leaves_nothing()
+    public void Imported_modules_run_first_and_a_failed_load_leaves_no_module_behind()
     {
-        // First code that cannot run, different in each module, tells whose turn it was.
+        // Each module begins with a different invalid instruction, so the error message shows which module has run.
         var faults = new Dictionary<string, Opcodes> { ["a"] = Opcodes.GetVar, ["b"] = Opcodes.Call, ["c"] = Opcodes.Jump, ["d"] = Opcodes.Pop };
         var imports = new Dictionary<string, string[]> { ["a"] = ["b", "c"], ["b"] = ["d"], ["c"] = [], ["d"] = [] };
         var types = new Types();
@@ -164,11 +164,11 @@ public class ModuleTests
     }
 
     [Fact]
-    public void A_bundle_holds_modules_plain_or_compressed()
+    public void A_bundle_can_contain_compressed_and_uncompressed_modules()
     {
         var types = new Types();
         byte[] module = Make(types, "m", [], []).ToBytes();
-        // A block of LZ4 may consist of plain bytes only: their number, then they themselves.
+        // LZ4 allows blocks without compression: the number of bytes, then the bytes.
         byte[] packed = [0xF0, .. Enumerable.Repeat((byte)255, (module.Length - 15) / 255), (byte)((module.Length - 15) % 255), .. module];
         var loader = new ModuleLoader(types, Bundle(("plain", 0, module), ("packed", 1, [1, 0, 0, 0, .. packed]), ("odd", 5, module)));
         Assert.Equal("m", loader.Load("plain", types, (_, _) => { })!.name);

@@ -25,7 +25,7 @@ public class SymbolTests
     }
 
     [Fact]
-    public void Linked_namespaces_of_one_name_are_searched_as_one()
+    public void Linked_namespaces_with_the_same_name_are_searched_together()
     {
         var types = new Types();
         Namespace Root(params (string Space, string Name)[] symbols)
@@ -42,27 +42,27 @@ public class SymbolTests
         Assert.Equal(["Entity", "World", null, "Other"], new[] { "ecs.Entity", "ecs.World", "ecs.Other", "Other" }.Select(path => own.ResolveSymbolByPath(path)?.name));
         Assert.Equal("ecs.World", own.ResolveSymbolByPath("ecs.World").GetFullPath());
 
-        // A name that is taken stays whose it is.
+        // Linked namespaces cannot have two symbols with the same name.
         Assert.Equal("Mine", Assert.Throws<SymbolError>(() => own.Link(Root(("", "Mine")))).symbol!.name);
         Assert.Throws<SymbolError>(() => own.Define(new EnumSymbolNative(null, "Other", null)));
     }
 
     [Fact]
-    public void Types_made_on_demand_are_the_same_when_their_contents_are()
+    public void List_and_tuple_types_are_equal_if_their_elements_are()
     {
         var types = new Types();
         Assert.Equal(types.TArr(types.T("int")), types.TArr(new(Types.Int)));
         Assert.NotEqual(types.TArr(types.T("int")), types.TArr(types.T("float")));
         Assert.Equal(types.Tuple(types.T("int"), types.T("string")), types.Tuple(new(Types.Int), new(Types.String)));
 
-        // What does not wait may stand where waiting is allowed, not the other way round.
+        // A function that cannot wait is accepted in place of one that can, but not the other way round.
         var (plain, waiting) = (types.TFunc(false, types.T("void"), types.T("int")).Get()!, types.TFunc(true, types.T("void"), types.T("int")).Get()!);
         Assert.True(Types.Is(plain, waiting));
         Assert.False(Types.Is(waiting, plain));
     }
 
     [Fact]
-    public void A_long_fault_keeps_its_begin_and_its_end()
+    public void Long_error_messages_lose_only_their_middle()
     {
         Assert.Equal("@(0,0) : " + new string('a', 200), new SymbolError(null, new string('a', 200)).Message);
         Assert.Equal($"@(0,0) : {new string('a', 100)}...{new string('b', 100)}", new SymbolError(null, new string('a', 101) + new string('b', 100)).Message);

@@ -1,14 +1,14 @@
 namespace quill.Tests;
 
-/// <summary>Every family of instructions, in code written by hand.</summary>
+/// <summary>Tests each kind of instruction with bytecode that is written by hand.</summary>
 public class VMTests
 {
-    /// <summary>Runs the function F and gives what it returns, with types. Afterwards the pools hold what they held before.</summary>
+    /// <summary>Runs the function F twice and returns its results with their types. Fails if the virtual machine does not get back all its objects.</summary>
     static string Run(Assembler code, params ReadOnlySpan<Func<VM, Val>> arguments)
     {
         var vm = code.Load();
         string last = "";
-        for (int i = 0; i < 2; i++)         // the second time the code is prepared
+        for (int i = 0; i < 2; i++)         // the second run uses instructions that the first one has decoded
         {
             string before = vm.PoolReport();
             var values = new Val[arguments.Length];
@@ -19,7 +19,7 @@ public class VMTests
             while (vm.Tick(fiber)) { }
             var results = Enumerable.Range(0, fiber.result.Count).Select(r => fiber.result[r]).Select(Describe);
             string now = string.Join(" ", results);
-            Assert.True(i == 0 || now == last, $"first {last}, then {now}");
+            Assert.True(i == 0 || now == last, $"The first run returned {last}, the second {now}");
             last = now;
             while (fiber.result.Count > 0)
                 fiber.result.Pop().Release();
@@ -56,20 +56,19 @@ public class VMTests
         { true, 1, Opcodes.And, "bool:1" }, { true, 2, Opcodes.And, "bool:0" }, { false, true, Opcodes.Or, "bool:1" }, { 2, 0, Opcodes.Or, "bool:0" },
     };
 
-    /// <summary>The same answer wherever the operands come from and wherever the result goes.</summary>
     [Theory]
     [MemberData(nameof(Sums))]
-    public void Two_operands_give_one_result(object? a, object? b, Opcodes opcode, string expected)
+    public void Binary_operators_give_the_same_result_for_constants_and_variables(object? a, object? b, Opcodes opcode, string expected)
     {
-        foreach (int way in Enumerable.Range(0, 8))
+        foreach (int variant in Enumerable.Range(0, 8))
         {
             var code = Function(3);
-            bool varA = (way & 1) != 0, varB = (way & 2) != 0, stored = (way & 4) != 0;
+            bool varA = (variant & 1) != 0, varB = (variant & 2) != 0, stored = (variant & 4) != 0;
             Push(code, a);
             code.Set(0);
             Push(code, b);
             code.Set(1);
-            code.Int(40);                   // lies below, and must stay there
+            code.Int(40);                   // lies below the operands on the stack, and has to stay there
             if (varA)
                 code.Get(0);
             else
@@ -86,7 +85,7 @@ public class VMTests
     }
 
     [Fact]
-    public void Single_operands_casts_and_tests_give_their_types()
+    public void Unary_operators_casts_and_type_tests_return_the_right_types()
     {
         Assert.Equal("bool:1 bool:0 float:-3", Run(Function(0).Int(2).Op(Opcodes.UnaryNot).Bool(true).Op(Opcodes.UnaryNot).Int(3).Op(Opcodes.UnaryNeg).Return(3)));
         Assert.Equal("int:-2 string:0.25 string:1 string:x", Run(Function(0)
@@ -97,15 +96,14 @@ public class VMTests
             .Int(5).Typed(Opcodes.TypeAs, Types.String).Int(5).Typed(Opcodes.TypeAs, Types.Int).Return(4)));
     }
 
-    /// <summary>Only the number 1 is a yes. Short-circuit logic leaves its answer, for a jump or as a value.</summary>
     [Theory]
     [InlineData(true, false, false, "int:2 bool:1 bool:0")]
     [InlineData(true, true, false, "int:1 bool:1 bool:1")]
     [InlineData(false, true, true, "int:1 bool:1 bool:0")]
     [InlineData(false, false, false, "int:2 bool:0 bool:0")]
-    public void Conditions_jump(bool a, bool b, bool c, string expected)
+    public void Short_circuit_conditions_work_in_jumps_and_as_values(bool a, bool b, bool c, string expected)
     {
-        // if (a && b || c) 1 else 2; then a || b and a && b as values
+        // The code of: if (a && b || c) 1 else 2; then a || b, and a && b, as values.
         var code = Function(3);
         Push(code, a);
         code.Set(0);
@@ -123,40 +121,40 @@ public class VMTests
     }
 
     [Fact]
-    public void Loops_count_and_a_variable_read_earlier_shows_its_new_value()
+    public void Loops_change_variables_and_values_on_the_stack_change_with_them()
     {
         Assert.Equal("float:45 int:10", Run(Function(2).Int(0).Set(0).Int(0).Set(1)
             .Label("loop").Get(0).Int(10).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
             .Get(1).Get(0).Op(Opcodes.Add).Set(1).Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop")
             .Label("end").Get(1).Get(0).Return(2)));
-        // What lies on the stack is the variable itself, until it is declared anew.
+        // The stack contains the variable itself, not a copy, until the variable is declared again.
         Assert.Equal("int:6 int:6 int:0", Run(Function(1).Int(5).Set(0).Get(0).Op(Opcodes.Inc, (0, 1)).Get(0).Declare(0, Types.Int).Get(0).Return(3)));
         Assert.Equal("string:xy string:xy", Run(Function(2).Text("x").Set(0).Get(0).Text("y").Op(Opcodes.Add).Set(0).Get(0).Set(1).Get(0).Get(1).Return(2)));
     }
 
     [Fact]
-    public void Calls_hand_over_arguments_defaults_references_and_results()
+    public void Calls_pass_arguments_defaults_references_and_results()
     {
         var code = new Assembler().Function("Sum").Op(Opcodes.InitFrame, (3, 1)).Op(Opcodes.ArgVar, (0, 1));
-        int skip = 4;                       // Constant
+        int skip = 4;                       // bytes of a Constant instruction
         code.Op(Opcodes.DefArg, (0, 1), (skip + 2 + 3, 2)).Int(100).Set(1).Jump(Opcodes.Jump, "given").Op(Opcodes.ArgVar, (1, 1)).Label("given")
             .Get(0).Get(1).Op(Opcodes.Sub).Return(1)
             .Function("Grow").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgRef, (0, 1)).Get(0).Int(1).Op(Opcodes.Add).Set(0).Op(Opcodes.Return)
             .Function("F").Op(Opcodes.InitFrame, (2, 1))
-            .Int(7).Int(2).Call("Sum", 2).Int(7).Call("Sum", 1, left: 1)
+            .Int(7).Int(2).Call("Sum", 2).Int(7).Call("Sum", 1, omitted: 1)
             .Int(3).Set(0).Get(0).Call("Grow", 1).Get(0).Return(3);
         Assert.Equal("float:5 float:-93 float:4", Run(code));
     }
 
     [Fact]
-    public void Arguments_of_the_host_are_copies()
+    public void Functions_that_are_started_from_CSharp_get_their_arguments()
     {
         Assert.Equal("float:6 string:ab", Run(Function(2).Op(Opcodes.ArgVar, (0, 1)).Op(Opcodes.ArgVar, (1, 1))
             .Get(0).Int(1).Op(Opcodes.Add).Get(1).Text("b").Op(Opcodes.Add).Return(2), vm => Val.NewInt(vm, 5), vm => Val.NewStr(vm, "a")));
     }
 
     [Fact]
-    public void A_wait_goes_on_where_it_stopped()
+    public void After_a_wait_a_script_continues_where_it_stopped()
     {
         var code = Function(1).Int(1).Set(0).Get(0).Op(Opcodes.CallNative, (0, 3), (0, 4)).Int(2).Op(Opcodes.Add).Return(1);
         var vm = code.Load();
@@ -168,7 +166,7 @@ public class VMTests
     }
 
     [Fact]
-    public void Blocks_are_left_for_the_right_place_however_long_the_code_is()
+    public void After_a_block_the_next_instruction_runs_however_long_the_code_is()
     {
         for (int lines = 0; lines <= 70; lines++)
         {
@@ -186,7 +184,7 @@ public class VMTests
     }
 
     [Fact]
-    public void A_loop_without_end_and_wait_is_an_error_that_names_its_line()
+    public void An_endless_loop_that_never_waits_causes_an_error_with_its_line()
     {
         var code = new Assembler().Function("F").Op(Opcodes.InitFrame, (2, 1)).Int(0).Set(0)
             .Label("loop").Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop").Line(3).Op(Opcodes.Return);
@@ -198,7 +196,7 @@ public class VMTests
     }
 
     [Fact]
-    public void A_script_that_stops_itself_cleans_up_after_its_tick()
+    public void A_script_that_stops_itself_runs_its_deferred_code()
     {
         const int Stop = 3;
         var code = new Assembler().Function("F").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgVar, (0, 1))
@@ -217,7 +215,7 @@ public class VMTests
     }
 
     [Fact]
-    public void Groups_may_stand_directly_in_groups()
+    public void Parallel_blocks_can_directly_contain_parallel_blocks()
     {
         var code = Function(1).Int(0).Set(0).Block(BlockType.PARAL_ALL, static group => group
             .Block(BlockType.PARAL_ALL, static inner => inner
@@ -228,7 +226,7 @@ public class VMTests
     }
 
     [Fact]
-    public void A_null_is_no_function()
+    public void Calling_null_causes_an_error()
     {
         var code = Function(0).Null().Op(Opcodes.CallPtr, (0, 4)).Function("Starts").Op(Opcodes.InitFrame, (1, 1)).Null().Op(Opcodes.CallNative, (2, 3), (1, 4)).Op(Opcodes.Return);
         var vm = code.Load();
@@ -243,7 +241,7 @@ public class VMTests
     }
 
     [Fact]
-    public void A_long_chain_of_lists_is_given_back()
+    public void A_long_chain_of_nested_lists_is_released_completely()
     {
         var vm = new Assembler().Function("F").Load();
         string before = vm.PoolReport();
@@ -261,7 +259,7 @@ public class VMTests
     [Theory]
     [InlineData(20, "Not supported opcode: 20")]
     [InlineData((int)Opcodes.Add, "")]
-    public void Broken_code_ends_its_fiber_with_a_trace(int opcode, string message)
+    public void Invalid_code_ends_the_script_with_a_stack_trace(int opcode, string message)
     {
         var code = new Assembler().Function("F").Line(3).Op(Opcodes.InitFrame, (1, 1)).Int(1).Line(4).Op((Opcodes)opcode);
         var vm = code.Load();
@@ -274,7 +272,7 @@ public class VMTests
     }
 
     [Fact]
-    public void A_running_script_makes_no_garbage()
+    public void Running_scripts_allocate_no_memory()
     {
         var code = new Assembler().Function("Twice").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgVar, (0, 1)).Get(0).Int(2).Op(Opcodes.Mul).Return(1)
             .Function("F").Op(Opcodes.InitFrame, (2, 1)).Int(0).Set(0)
