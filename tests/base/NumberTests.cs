@@ -80,7 +80,7 @@ public class NumberTests
     [Fact]
     public void Compressed_bytes_can_be_read_in_pieces_of_any_size()
     {
-        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 3 letters, 275 bytes that repeat them, and 300 new ones
+        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 3 letters, 275 bytes that repeat them, and 300 exclamation marks
         string expected = string.Concat(Enumerable.Repeat("abc", 100))[..(3 + 4 + 15 + 255 + 1)] + new string('!', 300);
         using var decoder = new Lz4DecoderStream();
         Assert.Throws<InvalidOperationException>(() => decoder.ReadByte());

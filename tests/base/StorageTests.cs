@@ -56,7 +56,7 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(text, File.ReadAllText(file + ".unread1"));
         Assert.Equal(("b", id), (new Storage(_root).Preferences.GetString("a"), new Storage(_root).InstallationId));
 
-        // The other way round: if the file with the id is damaged, the preferences still contain the id.
+        // If the file with the id is damaged, the id is taken from the preferences.
         storage.KeepInstallationId();
         storage.Preferences.Flush();
         string idFile = Path.Combine(storage.DataFolder, "installation"), damaged = id.Replace(id[0], 'x') + " 1";

@@ -43,7 +43,7 @@ public partial class NativesTests
         Assert.Empty(served.Select(method => method.Name).Except(lines.Select(line => line.Groups["name"].Value)));
     }
 
-    /// <summary>A value of another type would arrive as null or 0, without any error.</summary>
+    /// <summary>If a type differs, a value arrives as null or 0, without any error.</summary>
     [Fact]
     public void Native_functions_have_the_argument_and_result_types_of_natives_txt()
     {
@@ -61,29 +61,42 @@ public partial class NativesTests
             bool isMember = line.Groups["member"].Success;
             if (methods[(isMember ? owner : "") + line.Groups["name"].Value].FirstOrDefault() is not { } method)
                 continue;
-            var types = method.GetParameters().Skip(isMember && method.IsStatic && !line.Groups["static"].Success ? 1 : 0).Select(parameter => parameter.ParameterType)
+            bool getsObject = isMember && method.IsStatic && !line.Groups["static"].Success;     // as its first argument, which natives.txt does not list
+            var types = method.GetParameters().Skip(getsObject ? 1 : 0).Select(parameter => parameter.ParameterType)
                 .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
             var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
-            if (types.Zip(listed).Any(pair => !IsServedBy(pair.Second, Nullable.GetUnderlyingType(pair.First) ?? pair.First)))
+            if (types.Zip(listed).Any(pair => !Matches(pair.Second, Nullable.GetUnderlyingType(pair.First) ?? pair.First)))
                 wrong.Add($"{owner} {line.Value} is implemented by {method}");
         }
         Assert.Empty(wrong);
     }
 
-    /// <summary>Returns the script class of a C# type with a dot, such as "Window.", or "" for functions without a class. Null if scripts cannot use the type.</summary>
-    static string? OwnerOf(Type type) => type.GetCustomAttribute<NativesAttribute>() is { } natives ? natives.Type is { } name ? name + "." : ""
-        : type.GetCustomAttribute<ScriptTypeAttribute>() is { } script ? (script.Name ?? type.Name) + "." : null;
-
-    static bool IsServedBy(string name, Type type) => type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)) || name switch
+    /// <summary>Returns the script class of a C# type, such as "Window.", "" for functions without a class, or null if the type is not for scripts.</summary>
+    static string? OwnerOf(Type type)
     {
-        "" => type == typeof(void) || type == typeof(Routine),
-        "bool" => type == typeof(bool),
-        "string" => type == typeof(string),
-        "int" or "float" => type.IsPrimitive && type != typeof(bool) || type.IsEnum,
-        "Vector2" or "Vector3" or "Quaternion" or "Color" => type.Name == name,
-        "ecs.Entity" => type == typeof(Entity),
-        _ => type == typeof(int) || !type.IsPrimitive && type != typeof(string) && type != typeof(void),
-    };
+        if (type.GetCustomAttribute<NativesAttribute>() is { } natives)
+            return natives.Type is { } name ? name + "." : "";
+        if (type.GetCustomAttribute<ScriptTypeAttribute>() is { } script)
+            return (script.Name ?? type.Name) + ".";
+        return null;
+    }
+
+    /// <summary>Whether a C# method can use this type for an argument or result that has the type "name" in scripts.</summary>
+    static bool Matches(string name, Type type)
+    {
+        if (type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)))
+            return true;
+        return name switch
+        {
+            "" => type == typeof(void) || type == typeof(Routine),
+            "bool" => type == typeof(bool),
+            "string" => type == typeof(string),
+            "int" or "float" => type.IsEnum || (type.IsPrimitive && type != typeof(bool)),
+            "Vector2" or "Vector3" or "Quaternion" or "Color" => type.Name == name,
+            "ecs.Entity" => type == typeof(Entity),
+            _ => type == typeof(int) || !(type.IsPrimitive || type == typeof(string) || type == typeof(void)),
+        };
+    }
 
     /// <summary>Returns script code for a value of this type, or null if there is none.</summary>
     static string? ValueFor(Types types, string type) => type switch
@@ -117,11 +130,19 @@ public partial class NativesTests
             text.Append($"func {family}(e: ecs.Entity, other: ecs.Entity) {{\n  Check(!{family}_Exists(e), \"{family} exists before it is created\")\n  {family}_Ensure(e)\n  Check({family}_Exists(e), \"{family} does not exist after it was created\")\n");
             foreach (var function in functions.Where(match => match.Groups["name"].Value.StartsWith(family + "_") && match.Groups["arguments"].Value.StartsWith("e: ecs.Entity, v?: ")))
             {
-                string name = function.Groups["name"].Value;
+                string name = function.Groups["name"].Value, type = function.Groups["result"].Value;
                 // These components need an object in the scene, and this entity has none.
-                if (family is "TRS" or "RB" or "DTPathFollower" || ValueFor(types, function.Groups["result"].Value) is not { } value)
+                if (family is "TRS" or "RB" or "DTPathFollower")
                     continue;
-                string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" || name == "MovementInputComponent_axis" ? "a.x == b.x && a.y == b.y" : "a == b";
+                if (ValueFor(types, type) is not { } value)
+                    continue;
+                string equal = type switch
+                {
+                    "Quaternion" => "a.y == b.y && a.w == b.w",
+                    "Vector2" => "a.x == b.x && a.y == b.y",
+                    _ when name == "MovementInputComponent_axis" => "a.x == b.x && a.y == b.y",
+                    _ => "a == b",
+                };
                 text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} does not return the value that was set\")\n    b = {name}(e)\n    Check({equal}, \"{name} does not keep its value\") }}\n");
             }
             text.Append($"  {family}_Del(e)\n  Check(!{family}_Exists(e), \"{family} exists after it was removed\")\n}}\n");

@@ -89,7 +89,7 @@ public class ConfigsTests
                     table.SetI32(entry[i]);
                 else
                     table.SetU32((uint)entry[i]);
-            table.SetNil();     // a later version may add more values
+            table.SetNil();     // a value that a later version has added, and that this one has to skip
             table.PopStruct();
         }
         table.PopArray();

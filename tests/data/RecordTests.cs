@@ -184,8 +184,9 @@ public class RecordTests
         int failed = 0, runs = 400;
         for (int run = 0; run < runs; run++)
         {
-            byte[] damaged = run % 2 == 0 ? whole[..random.Next(whole.Length)] : [.. whole];
-            for (int i = 0; run % 2 == 1 && i < 3; i++)
+            bool isCut = run % 2 == 0;
+            byte[] damaged = isCut ? whole[..random.Next(whole.Length)] : [.. whole];
+            for (int i = 0; i < 3 && !isCut; i++)
                 damaged[random.Next(damaged.Length)] = (byte)random.Next(0xC0, 0x100);
             try
             {

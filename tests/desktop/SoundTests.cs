@@ -108,7 +108,7 @@ public sealed class SoundTests
     [Fact]
     public void Music_fades_in_stays_in_step_and_gets_quieter_during_loud_sounds()
     {
-        // Two layers of music, one on the left and one on the right. Their samples rise steadily, so that each value tells the position.
+        // Two layers of music, one on the left and one on the right. Their samples rise steadily, so each value shows how far the music has played.
         SoundData Layer(int side) => new([[.. Enumerable.Range(0, Rate * 2).Select(i => (short)(i % 2 == side ? i / 20 : 0))]]);
         object first = new(), second = new();
         Play(first, Layer(0), loops: true);

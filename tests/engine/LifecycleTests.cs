@@ -118,7 +118,8 @@ public class LifecycleTests
         host.Step(0.1f);
         host.Step(0.1f);
         Assert.Equal((1, false), (farewell.Destroyed, farewell.IsAlive()));
-        Assert.Equal(how is 0 or 4 && !takesObject, other.IsAlive());
+        bool keepsObject = how is 0 or 4 && !takesObject;
+        Assert.Equal(keepsObject, other.IsAlive());
         Assert.Empty(host.Errors);
     }
 

@@ -147,7 +147,7 @@ public class SceneTests
         };
         for (int i = 0; i < 55; i++)
             host.Step(0.02f);
-        // Each line ends with its frame. What begins to wait in frame 1 continues in frame 2 at the earliest.
+        // Each entry ends with the number of its frame. What begins to wait in frame 1 continues in frame 2 at the earliest.
         Assert.Equal(["outer 1", "task 1", "task 2", "null 2", "inner 4", "after inner 4", "second 54"], log);
         Assert.Empty(host.Errors);
 

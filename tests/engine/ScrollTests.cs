@@ -24,7 +24,7 @@ public class ScrollTests
         """;
 
     [Fact]
-    public void A_vertical_drag_moves_the_list_a_horizontal_one_the_pages_and_neither_is_a_tap()
+    public void Dragging_moves_the_list_or_the_pages_without_tapping_a_button()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
         var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);

@@ -40,7 +40,7 @@ public class TransformTests
     }
 
     [Fact]
-    public void Children_of_an_object_without_a_size_have_no_infinite_positions()
+    public void Children_of_an_object_with_scale_0_keep_finite_positions()
     {
         var flat = New("flat");
         flat.LocalScale = Vector3.Zero;

@@ -173,7 +173,7 @@ public class WorldTests
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        long least = long.MaxValue;                             // lists that all bodies share still grow in some of the waves
+        long least = long.MaxValue;                             // the lowest of all waves counts, because shared lists still grow in some of them
         for (int wave = 0; wave < 8; wave++)
         {
             var limbs = new List<RigidBody>();
@@ -221,7 +221,7 @@ public class WorldTests
     }
 
     [Fact]
-    public void A_path_leads_around_people_if_there_is_room_and_through_them_if_not()
+    public void A_path_leads_around_people_or_through_them_if_there_is_no_room()
     {
         using var host = new Host();
         var path = new List<Vector3>();
@@ -242,7 +242,7 @@ public class WorldTests
         Assert.True(NavMesh.Current.FindPath(from + up, to + up, path));
         Assert.Equal(2, path.Count);
 
-        // With walls on all sides, the path ends in front of them.
+        // Together with the other walls, these enclose the start. The path ends in front of them.
         NavMesh.Current.Add("walls", new(new(-60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(0, 49), new(60, 0.5f), 0));
