@@ -151,7 +151,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Runs the same programs, but with an error whenever they log certain numbers.</summary>
+    /// <summary>Runs the programs of the test above, but with an error whenever they log certain numbers.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

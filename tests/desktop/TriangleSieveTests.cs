@@ -13,7 +13,7 @@ public sealed class TriangleSieveTests
         var random = new Random(3);
         var triangles = Enumerable.Range(0, 5000).Select(i =>
         {
-            var middle = View.Eye + Point(12);      // on all sides of the camera, so some cannot be visible
+            var middle = View.Eye + Point(12);      // triangles on all sides of the camera, so that some are not visible
             float size = i % 3 == 0 ? 4 : 0.1f;
             return new[] { middle + Point(size), middle + Point(size), middle + Point(size) };
         }).ToArray();

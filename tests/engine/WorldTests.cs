@@ -37,7 +37,7 @@ public class WorldTests
         all[2].Remove<A>();
         Assert.Throws<EntityGoneException>(() => all[2].Get<A>());
 
-        all[0].Remove<A>();                         // its only component
+        all[0].Remove<A>();                         // this was its only component, so the entity is destroyed
         Assert.False(all[0].IsAlive);
         var empty = world.NewEntity();
         Assert.True(empty.IsAlive);
