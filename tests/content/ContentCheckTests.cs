@@ -22,18 +22,18 @@ public class ContentCheckTests
             Assert.Equal(
             [
                 "configs/units.yaml:5 there is no template \"Bodies/Missing\"",
-                "configs/units.yaml:6 there is no script \"unit.Man\"; did you mean \"unit.Main\"?",
-                $"configs/units.yaml:7 saved games name @units/b by its number, which a new name must not change; add \"id: {"@units/b".ToCrc32()}\"",
-                "configs/units.yaml:9 there is no sprite \"UI/Icons/unknown\" in icons",
+                "configs/units.yaml:6 there is no script function \"unit.Man\"; did you mean \"unit.Main\"?",
+                $"configs/units.yaml:7 saved games refer to @units/b by its id, which must not change with its name; add \"id: {"@units/b".ToCrc32()}\"",
+                "configs/units.yaml:9 there is no icon \"UI/Icons/unknown\" in icons",
                 "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
                 "scenes/Levels/Two.yaml:5 StockCounter needs its _counter",
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\" in assets/SoundPack.yaml",
                 "scripts/unit.quill:4 there is no record \"@units/c\"; did you mean \"@units/a\"?",
-                "scripts/unit.quill:6 nobody calls unit.Idle",
-                "templates/Body.yaml:6 there is no term \"Unknown\"",
+                "scripts/unit.quill:6 unit.Idle is never called",
+                "templates/Body.yaml:6 there is no text \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",
-                "texts/de.txt:0 English stands in for Known",
+                "texts/de.txt:0 these texts are missing and appear in English: Known",
             ], ContentCheck.Run(content, packed).All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
         }
         finally

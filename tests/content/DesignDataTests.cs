@@ -48,8 +48,8 @@ public class DesignDataTests
     }
 
     [Theory]
-    [InlineData("class: ProtoWeapn", 1, "\"ProtoWeapn\" is no record that can stand alone; did you mean \"ProtoWeapon\"?")]
-    [InlineData("name: x", 1, "a record says what it is: \"class: ...\"")]
+    [InlineData("class: ProtoWeapn", 1, "there are no records of the class \"ProtoWeapn\"; did you mean \"ProtoWeapon\"?")]
+    [InlineData("name: x", 1, "a record needs its class: \"class: ...\"")]
     [InlineData("class: ProtoWeapon\ntipe: PISTOL", 2, "ProtoWeapon has no field \"tipe\"; did you mean \"type\"?")]
     [InlineData("class: ProtoWeapon\ntype: PISTOLE", 2, "EnumItemType has no \"PISTOLE\"; did you mean \"PISTOL\"?")]
     [InlineData("class: ConfMarketOffer\ntype: 3", 2, "EnumMarketItemType has no \"3\"; it has DEFAULT, BATTLE_PASS, IN_APP, CAMPAIGN")]
@@ -111,11 +111,11 @@ public class DesignDataTests
             ("configs/yard.yaml", "class: ConfLocation\nlevels: [\"@quay\", \"@ride\",\n  \"@quay\"]"));
         Assert.Equal(
         [
-            "configs/quay.yaml:2 level_id is counted from the lists \"levels\" of the locations; leave it out",
+            "configs/quay.yaml:2 level_id is calculated from the lists \"levels\" of the locations; leave it out",
             "configs/quay.yaml:3 ConfLevelDifficulty has no field \"hp_mul\"; did you mean \"hp_mult\"?",
             "configs/quay.yaml:4 @quay is a ConfLevel, not a ProtoCharacter",
             "configs/ride.yaml:1 @ride needs a list of ProtoCharacter: \"enemies: [...]\"",
-            "configs/ride.yaml:1 a level says how hard it is: \"difficulty: {hp_mult: 1, damage_mult: 1}\"",
+            "configs/ride.yaml:1 a level needs its difficulty: \"difficulty: {hp_mult: 1, damage_mult: 1}\"",
             "configs/town.yaml:1 @town is in no campaign; add it to the list of configs/levels/game_levels_0.yaml",
             "configs/wall.yaml:1 @wall is in no location; add it to the list \"levels\" of one in configs/locations",
             "configs/yard.yaml:3 @quay is in a location already",
@@ -136,9 +136,9 @@ public class DesignDataTests
             ("configs/prize_3.yaml", "class: ConfLootSheet"),
             ("configs/sheet.yaml", "class: ConfLootSheet\nitems: [{type: EQUIPMENT, item: \"@cap\", drop_chance: 100, amount_min: 1, amount_max: 1}]"));
         new Playable(data).CheckGifts(["@bow", "@prize_"]);
-        Assert.Equal(["configs/blaster.yaml:1 nobody can ever have @blaster: no offer of configs/market, no loot, season or level reward names it",
-                "configs/body.yaml:1 players never meet @body: no other record, scene, template or script names it",
-                "configs/sheet.yaml:1 players never meet @sheet: no other record, scene, template or script names it"],
+        Assert.Equal(["configs/blaster.yaml:1 the player can never get @blaster: no offer in configs/market, no loot, season or level reward refers to it",
+                "configs/body.yaml:1 @body is never used: no other record, scene, template or script refers to it",
+                "configs/sheet.yaml:1 @sheet is never used: no other record, scene, template or script refers to it"],
             problems.All.Select(static problem => $"{problem.File}:{problem.Line} {problem.Text}"));
     }
 

@@ -6,7 +6,7 @@ namespace Korvel.Content;
 
 static class CodeTexts
 {
-    /// <summary>Every text that stands in the code of an assembly.</summary>
+    /// <summary>Returns every string literal in the code of an assembly.</summary>
     public static unsafe List<string> In(Assembly assembly)
     {
         List<string> texts = [];

@@ -1,4 +1,4 @@
-// Names that content uses for something outside its own file: whatever they name has to exist.
+// Checks names that content uses for something outside its own file: whatever they name has to exist.
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -8,23 +8,22 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>All names that were looked up.</summary>
-    readonly HashSet<string> _named = [];
+    /// <summary>All names that content uses. Records and script functions that are not among them are reported as unused.</summary>
+    readonly HashSet<string> _lookedUp = [];
 
-    /// <summary>Kinds whose own files could not be read. Whoever uses a name of that kind is not to blame.</summary>
+    /// <summary>Kinds whose own files cannot be read. Names of these kinds are not reported as missing.</summary>
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
 
-    /// <summary>Names of all objects in scenes and templates.</summary>
     readonly Lazy<HashSet<string>> _objects = new(static () => [.. Files("scenes/").Concat(Files("templates/")).SelectMany(ObjectsIn)]);
 
-    /// <summary>First parts of the paths of templates and terms: "UI" of "UI/Windows/MainWindow".</summary>
+    /// <summary>First parts of the names of templates and texts, such as "UI". Strings in scripts that begin differently are not taken for names.</summary>
     readonly Lazy<HashSet<string>> _families = new(static () =>
         [.. Files("templates/").Select(static file => file.Split('/')[1]), .. Localization.Current.Categories.Select(static term => term.Split('/')[0])]);
 
-    /// <summary>All texts in the game's own code, which names events, and objects that it makes.</summary>
-    readonly Lazy<HashSet<string>> _spoken = new(static () =>
+    /// <summary>All string literals in the game's C# code. They name events, and objects that the code creates.</summary>
+    readonly Lazy<HashSet<string>> _codeTexts = new(static () =>
         [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
 
     void LookForNames()
@@ -33,10 +32,10 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">For a field that takes only some kinds of records: which.</param>
+    /// <param name="record">The classes of records that the field accepts, or null if the name is no record.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
-        _named.Add(name.Name);
+        _lookedUp.Add(name.Name);
         bool exists = false;
         if (_broken.Contains(name.Kind) || !_problems.Try(name.File, () => exists = record == null ? Exists(name) : IsRecord(name.Name, record)))
             return;
@@ -46,7 +45,7 @@ public sealed partial class ContentCheck
             _problems.Add(name.File, name.Line, $"there is no {KindOf(name)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, others)}");
         }
         else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
-            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
+            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}, but it is called here as a {string.Join(" or ", name.Calls)}");
     }
 
     bool IsRecord(string name, SheafConfigAttribute wanted) => _data.IsBroken(name) || _data.ClassOf(name) is { } type && wanted.Takes(type);
@@ -56,8 +55,8 @@ public sealed partial class ContentCheck
         "script" => _scripts.Functions.ContainsKey(name.Name),
         "record" => _data.Has(name.Name),
         "state" => _data.States.Exists(state => state.Name == name.Name) || ScriptNames.AddedStates(_scripts).Contains(name.Name),
-        "event" or "tutorial" => _spoken.Value.Contains(name.Name) || IsInAnotherLine(name),
-        "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
+        "event" or "tutorial" => _codeTexts.Value.Contains(name.Name) || IsInAnotherLine(name),
+        "object" => _objects.Value.Contains(name.Name) || _codeTexts.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
         "lesson" => Localization.Has("Teach/" + name.Name),
         "remote value" => Vosk.RemoteConfigs.GetFormat(name.Name) != null,
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
@@ -65,7 +64,7 @@ public sealed partial class ContentCheck
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
-        // A broken one is reported where it stands.
+        // Only the file has to exist: mistakes inside it are reported there.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "name of a color" => _colorNames.Add(name.Name) || true,
@@ -79,14 +78,14 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Names that exist only because two scripts agree on them.</summary>
+    /// <summary>Whether another line in the scripts has the same string. Some names exist only because two scripts agree on them.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
 
     static IEnumerable<string> SoundNames => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [];
 
-    /// <summary>Whether the interface or a shape can read this text as a color.</summary>
+    /// <summary>Whether windows or shapes know this color.</summary>
     static bool IsColor(string text)
     {
         try
@@ -100,7 +99,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Names that could have been meant; none for kinds that keep no list.</summary>
+    /// <summary>Returns the existing names of a kind, to suggest the one that was meant. Empty for kinds without a list.</summary>
     IEnumerable<string> Known(string kind, SheafConfigAttribute? record) =>
         record != null ? _data.Entries.Where(entry => record.Takes(entry.Type.Type)).Select(entry => entry.Name) : kind switch
         {
@@ -110,39 +109,45 @@ public sealed partial class ContentCheck
             "template" or "path" => Files("templates/").Select(static file => file["templates/".Length..^".yaml".Length]),
             "sound" => SoundNames,
             "object" => _objects.Value,
-            "event" => _spoken.Value,
+            "event" => _codeTexts.Value,
             "tutorial" => _scripts.Texts.Where(static text => text.Function is "Save_IsTutorialCompleted" or "Save_SetTutorialCompleted").Select(static text => text.Text),
             _ => [],
         };
 
-    /// <summary>What a message calls the missing thing. A path in a variable may be of any kind; its first part tells.</summary>
-    static string KindOf(OutsideName name) => name.Kind != "path" ? name.Kind
-        : name.Name.StartsWith("UI/Icons/", StringComparison.Ordinal) ? "sprite"
-        : Files($"templates/{name.Name.Split('/')[0]}/").Any() ? "template" : "term";
+    /// <summary>Returns what a message calls the missing thing. A "path" may be an icon, a template or a text: its first part decides.</summary>
+    static string KindOf(OutsideName name) => name.Kind switch
+    {
+        "script" => "script function",
+        "sprite" => "icon",
+        "term" => "text",
+        "path" when name.Name.StartsWith("UI/Icons/", StringComparison.Ordinal) => "icon",
+        "path" => Files($"templates/{name.Name.Split('/')[0]}/").Any() ? "template" : "text",
+        _ => name.Kind,
+    };
 
-    /// <summary>Where the missing thing would have to be added, if its name does not say that.</summary>
+    /// <summary>Returns where the missing thing would have to be added, if its name does not say that already.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",
         "sound" => " in assets/SoundPack.yaml",
-        "object" when name.Name.Contains('/') => ": it is found by its own name, however deep it lies",
+        "object" when name.Name.Contains('/') => ": objects are found by their own name, without a path",
         "tutorial" => " anywhere else",
         "remote value" => " in the table of src/game/services/remote/RemoteConfigs.cs",
         "lesson" => ": texts have no \"Teach/\" with this name",
         _ => "",
     };
 
-    /// <summary>Functions that nobody calls. While a script or a record cannot be read, it may be the one that calls them.</summary>
+    /// <summary>Warns of script functions that are never called, unless some script or record cannot be read: that one may call them.</summary>
     void LookForIdleFunctions()
     {
         if (_scripts.Problems.Count > 0 || !_data.IsWhole)
             return;
         var called = _scripts.Calls.Where(static call => call.By != call.Function).Select(static call => call.Function).ToHashSet();
-        foreach (string function in _scripts.Functions.Keys.Except([.. called, .. _named, .. _spoken.Value]))
+        foreach (string function in _scripts.Functions.Keys.Except([.. called, .. _lookedUp, .. _codeTexts.Value]))
         {
             var (module, name) = (function.Split('.')[0], function.Split('.')[1]);
             string file = Files("scripts/").First(file => Path.GetFileNameWithoutExtension(file) == module);
-            _problems.Add(new(file, LineOf(file, $"func {name}("), $"nobody calls {function}", IsMistake: false));
+            _problems.Add(new(file, LineOf(file, $"func {name}("), $"{function} is never called", IsMistake: false));
         }
     }
 }

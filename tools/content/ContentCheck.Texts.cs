@@ -1,4 +1,4 @@
-// The texts of all languages: every letter can be drawn, every value is filled in, every mark is known.
+// Checks the texts of all languages: their letters can be drawn, their {VALUES} are filled in, their <tags> and icons exist.
 using System.Text.RegularExpressions;
 using Korvel.Engine;
 using Korvel.Engine.Shapes;
@@ -8,7 +8,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>How many missing terms a message names: a new language lacks hundreds.</summary>
+    /// <summary>Names in one message. A new language lacks hundreds.</summary>
     const int MostNamed = 20;
 
     void ReadTexts()
@@ -25,10 +25,10 @@ public sealed partial class ContentCheck
             string file = $"texts/{language}.txt";
             var missing = Localization.MissingIn(language);
             if (missing.Count > 0)
-                _problems.Add(new(file, 0, $"English stands in for {string.Join(", ", missing.Take(MostNamed))}"
+                _problems.Add(new(file, 0, $"these texts are missing and appear in English: {string.Join(", ", missing.Take(MostNamed))}"
                     + (missing.Count > MostNamed ? $" and {missing.Count - MostNamed} more" : ""), IsMistake: false));
             if (Localization.FindIn(language, "Language/" + language) == null)
-                _problems.Add(file, 0, $"the settings don't know what to call it; it needs a line \"Language/{language} = ...\"");
+                _problems.Add(file, 0, $"the language has no name in the settings window; it needs a line \"Language/{language} = ...\"");
             foreach (string part in Tables.Files($"texts/{language}"))
                 CheckLines(part);
         }
@@ -43,39 +43,43 @@ public sealed partial class ContentCheck
                     _problems.Add(file, i + 1, problem);
     }
 
-    /// <param name="line">"Term = text".</param>
+    /// <param name="line">A line of a text file: "Name = text".</param>
     IEnumerable<string> ProblemsOf(string line)
     {
         string term = line.Split('=')[0].Trim();
         if (line.Trim().Except([.. Font.Letters, '\uFFFD']).ToArray() is { Length: > 0 } unknown)
-            yield return $"'?' would stand for \"{string.Concat(unknown)}\"; Font.Letters in src/engine/canvas has the letters that are drawn";
+            yield return $"\"{string.Concat(unknown)}\" would be drawn as '?'; add it to Font.Letters in src/engine/canvas";
         if (line.Split('=', 2) is [_, var text] && string.IsNullOrWhiteSpace(text))
-            yield return $"{term} says nothing";
+            yield return $"{term} has no text";
 
         var values = ValuesIn(line);
         foreach (string value in values.Where(value => !IsFilledIn(value)))
-            yield return $"nothing ever fills in {{{value}}}" + Spelling.Near(value, _spoken.Value.Where(static name => name.All(char.IsAsciiLetterUpper)));
+            yield return $"{{{value}}} is never replaced by a value" + Spelling.Near(value, _codeTexts.Value.Where(static name => name.All(char.IsAsciiLetterUpper)));
         if (Localization.Find(term) is { } first && !values.SetEquals(ValuesIn(first)))
-            yield return $"{term} has {Listed(values)} to fill in, and in {Localization.Current.Language} {Listed(ValuesIn(first))}";
+            yield return $"{term} has {Listed(values)}, but {Listed(ValuesIn(first))} in {Localization.Current.Language}";
 
         foreach (string mark in Mark().Matches(line).Select(static match => match.Groups[1].Value).Except(Label.Marks))
-            yield return $"a text knows no <{mark}>; it has {string.Join(", ", Label.Marks)}";
-        foreach (Match match in ColorOrSprite().Matches(line))
-            if (!(match.Groups[1].Value == "color" ? IsColor(match.Groups[2].Value) : IsSprite(match.Groups[2].Value)))
-                yield return $"there is no {match.Groups[1]} \"{match.Groups[2]}\"";
+            yield return $"there is no tag <{mark}>; the tags are {string.Join(", ", Label.Marks)}";
+        foreach (Match match in ColorOrIcon().Matches(line))
+        {
+            string name = match.Groups[2].Value;
+            bool isColor = match.Groups[1].Value == "color";
+            if (!(isColor ? IsColor(name) : IsIcon(name)))
+                yield return $"there is no {(isColor ? "color" : "icon")} \"{name}\"";
+        }
 
-        // A sprite may also be named by its number.
-        static bool IsSprite(string name) => name.All(char.IsAsciiDigit) || Resources.Load<Sprite>(name) != null;
+        // An icon may also be named by its number.
+        static bool IsIcon(string name) => name.All(char.IsAsciiDigit) || Resources.Load<Sprite>(name) != null;
 
         static HashSet<string> ValuesIn(string text) => [.. Value().Matches(text).Select(static match => match.Groups[1].Value)];
 
-        static string Listed(HashSet<string> values) => values.Count > 0 ? string.Join(", ", values.Select(static value => $"{{{value}}}")) : "nothing";
+        static string Listed(HashSet<string> values) => values.Count > 0 ? string.Join(", ", values.Select(static value => $"{{{value}}}")) : "no values";
     }
 
-    /// <summary>Whether a record has this value, or the game or a script names it.</summary>
-    bool IsFilledIn(string value) => _data.HasNumber(value) || _spoken.Value.Contains(value) || _scripts.Texts.Exists(text => text.Text == value);
+    /// <summary>Whether the value is a field of a record, or the code or a script mentions it.</summary>
+    bool IsFilledIn(string value) => _data.HasNumber(value) || _codeTexts.Value.Contains(value) || _scripts.Texts.Exists(text => text.Text == value);
 
-    /// <summary>"{COUNT}" or "{@abilities/medkit.level_stats.heal}".</summary>
+    /// <summary>Matches "{COUNT}" and "{@abilities/medkit.level_stats.heal}".</summary>
     [GeneratedRegex(@"\{(\w+|@[^}]+)\}")]
     private static partial Regex Value();
 
@@ -83,5 +87,5 @@ public sealed partial class ContentCheck
     private static partial Regex Mark();
 
     [GeneratedRegex("<(color|sprite)=\"?#?([^\" >]+)")]
-    private static partial Regex ColorOrSprite();
+    private static partial Regex ColorOrIcon();
 }

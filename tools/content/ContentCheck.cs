@@ -1,5 +1,5 @@
-// The content check: every file is read by the game's own readers, which know every component and field, and everything that
-// content names must exist.
+// Checks all content. The game's own loaders read every file, so unknown components and fields are found, and every name in the
+// content has to lead to something that exists.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Autogen;
@@ -15,8 +15,10 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>How far the model of a location reaches from its middle, in metres.</summary>
+    /// <summary>Metres from the middle of a location's map model to its edge, along X and Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
+
+    const string SoundList = "assets/SoundPack.yaml";
 
     readonly Problems _problems = new();
     readonly DesignData _data;
@@ -35,7 +37,7 @@ public sealed partial class ContentCheck
         var check = new ContentCheck(content);
         Strangers.Check(content, check._problems);
         G.AddComponentTypes();
-        // Places take time to build, so that is done beside the rest, and only when something has changed there.
+        // Building the places takes seconds, so it runs on another thread, and only after a change in these folders.
         var scenes = check._data.All<ConfLevel>().Select(static level => level.prefab)
             .Concat(check._data.All<ConfSpecialOperation>().Select(static operation => operation.scene)).Distinct().ToList();
         var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
@@ -59,51 +61,63 @@ public sealed partial class ContentCheck
             LookForNames,
             CompareSounds,
             new Outliers(_problems).Run,
-            () => new Counterparts(_data, _scripts).Check([.. _named, .. _spoken.Value, .. _scripts.Parts]),
+            () => new Counterparts(_data, _scripts).Check([.. _lookedUp, .. _codeTexts.Value, .. _scripts.Parts]),
             LookForIdleFunctions,
             new Playable(_data).Check,
-            () => Copies.Check(_data, [.. SoundsPlayedOnce.Select(static text => text.Text)], _spoken.Value),
+            () => Copies.Check(_data, [.. SoundsPlayedOnce.Select(static text => text.Text)], _codeTexts.Value),
         ];
-        // Whatever goes wrong in one step, the others still tell what they find.
+        // An exception in one check must not hide what the others find.
         foreach (var step in steps)
             _problems.Try("", step);
     }
 
     IEnumerable<Quill.NamedText> SoundsPlayedOnce => _scripts.Texts.Where(static text => text.Function == "Sound_PlayOneShot");
 
-    /// <summary>
-    /// A sound that loops goes on until a script stops it, and one that does not cannot be stopped. How loud a sound is stands in its
-    /// recipe; the pack only lowers it.
-    /// </summary>
     void CompareSounds()
     {
-        const string file = "assets/SoundPack.yaml";
-        if (!Resources.Content.Has(file) || Resources.Load<SoundPack>("SoundPack") is not { } pack)
+        if (!Resources.Content.Has(SoundList) || Resources.Load<SoundPack>("SoundPack") is not { } pack)
             return;
-        string[] lines = Resources.Content.ReadText(file).Split('\n');
-        var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
+        CheckSoundList(pack);
+        CheckLoopsAreStopped(pack);
+    }
+
+    void CheckSoundList(SoundPack pack)
+    {
+        string[] lines = Resources.Content.ReadText(SoundList).Split('\n');
         foreach (var clip in pack.Clips)
         {
             int line = Array.FindIndex(lines, IsItsLine) + 1;
-            if (!clip.loop && stopped.Contains(clip.name))
-                _problems.Add(file, line, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
-            if (clip.loop && _scripts.Problems.Count == 0 && !stopped.Contains(clip.name) && !_spoken.Value.Contains(clip.name))
-                _problems.Add(file, line, $"{clip.name} never ends: no script stops it");
             if (pack.Clips.First(other => other.name == clip.name) != clip)
-                _problems.Add(file, Array.FindLastIndex(lines, IsItsLine) + 1, $"{clip.name} has a line already");
+                _problems.Add(SoundList, Array.FindLastIndex(lines, IsItsLine) + 1, $"{clip.name} is listed twice");
             if (clip.clip is { Name: var recipe } && recipe != clip.name && TableCheck.Has("sounds", clip.name))
-                _problems.Add(new(file, line, $"this is the sound {recipe}, and {clip.name} has one of its own", IsMistake: false));
+                _problems.Add(new(SoundList, line, $"this plays the sound {recipe}, although there is one called {clip.name}", IsMistake: false));
             if (clip.volume is not (>= 0 and <= 1))
-                _problems.Add(file, line, "'volume' goes from 0 to 1");
+                _problems.Add(SoundList, line, "'volume' has to be 0 to 1");
 
             bool IsItsLine(string line) => line.Contains($"name: {clip.name},", StringComparison.Ordinal);
         }
+    }
+
+    /// <summary>Checks that scripts stop the looping sounds, which would otherwise never end, and only those.</summary>
+    void CheckLoopsAreStopped(SoundPack pack)
+    {
+        var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
+        foreach (var clip in pack.Clips)
+        {
+            int line = LineOf(SoundList, $"name: {clip.name},");
+            bool mayBeStopped = stopped.Contains(clip.name) || _codeTexts.Value.Contains(clip.name);
+            if (!clip.loop && stopped.Contains(clip.name))
+                _problems.Add(SoundList, line, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
+            if (clip.loop && !mayBeStopped && _scripts.Problems.Count == 0)
+                _problems.Add(SoundList, line, $"{clip.name} never ends: no script stops it");
+        }
+
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Records name the sounds of shots and blows.
+        // Records name the sounds of weapons, which are played once, too.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
-            _problems.Add(where, line, $"{name} is a sound that goes on until it is stopped, and here one is needed that ends by itself");
+            _problems.Add(where, line, $"{name} is a looping sound, but a sound that ends by itself is needed here");
     }
 
     void ReadTrees()
@@ -143,7 +157,7 @@ public sealed partial class ContentCheck
         _data.Each<ProtoUnit>((at, unit) =>
         {
             if (unit.prefab == path && template.GetComponent<UnitModelController>() == null)
-                _data.Fault(at, "prefab", $"{path} is no body: it lacks the component UnitModelController");
+                _data.Fault(at, "prefab", $"{path} cannot be the body of a unit: it has no component UnitModelController");
         });
         _data.Each<ProtoWeapon>((at, weapon) =>
         {
@@ -152,16 +166,16 @@ public sealed partial class ContentCheck
         });
     }
 
-    /// <summary>With a reload that is faster than its movement, the weapon would fire while the hands still hold the magazine.</summary>
+    /// <summary>Compares the time of a reload with its animation. If it were shorter, the weapon would fire while the hands still hold the magazine.</summary>
     void CompareWeapon(DesignData.Entry at, ProtoWeapon weapon, string file, SceneObject template)
     {
         float seconds = weapon.tech_stats.duration_reload;
         if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() is not { } model || template.GetComponent<WeaponModelController>() == null)
-            _data.Fault(at, "prefab", $"{weapon.prefab} is no weapon: it lacks what \"use: Weapons/Weapon\" brings");
+            _data.Fault(at, "prefab", $"{weapon.prefab} is no weapon: its template needs \"use: Weapons/Weapon\"");
         else if (model.ReloadClip == null && Playable.IsPlayers(weapon))
-            _data.Fault(at, "prefab", Invariant($"nobody would see how it is reloaded: the Weapon in {file} needs \"_reloadClip: {{Seconds: {seconds}}}\""));
+            _data.Fault(at, "prefab", Invariant($"its reload would have no animation: the Weapon in {file} needs \"_reloadClip: {{Seconds: {seconds}}}\""));
         else if (model.ReloadClip?.Seconds > seconds)
-            _data.Fault(at, "tech_stats", Invariant($"it reloads in {seconds} s, and _reloadClip in {file} takes {model.ReloadClip.Seconds}"));
+            _data.Fault(at, "tech_stats", Invariant($"it reloads in {seconds} s, but the animation in {file} (_reloadClip) takes {model.ReloadClip.Seconds} s"));
     }
 
     void ReadScene(string file, string path)
@@ -169,30 +183,37 @@ public sealed partial class ContentCheck
         var parts = Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true);
         LookForGaps(file, parts);
         foreach (var part in parts.Where(static part => part is ISpawnPostProcessor && part.GetComponent<ConvertToEntityBase>() == null))
-            Fault(part.Object, $"has a {part.GetType().Name}, which does nothing without the component ConvertToEntity");
+            Fault(file, part, $"has a {part.GetType().Name}, which does nothing without the component ConvertToEntity");
+        CheckMarks(file, parts);
+        CheckHeldWeapons(file, parts);
 
-        // What a spawner has below it only tells the script how somebody comes from there.
-        var marks = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
-        foreach (var child in parts.OfType<ecs.SpawnerAC>().SelectMany(static spawner => spawner.Transform).Where(child => !marks.Contains(child.Name)))
-            _problems.Add(file, LineOf(file, $"name: {child.Name}"), $"no script looks for \"{child.Name}\" below a spawner{Spelling.OneOf(child.Name, marks)}");
-
-        var units = parts.OfType<UnitObject>().ToList();
-        foreach (var unit in units.Where(static unit => unit.WeaponAlias.Length > 0))
-            if (!unit.NeedSpawnWeapon)
-                Fault(unit.Object, "holds his _weaponAlias only with \"_needSpawnWeapon: true\"");
-            else if (_data.Entries.Exists(entry => entry.Name == unit.WeaponAlias && entry.Record is ProtoWeapon { capacity: 0 }))
-                Fault(unit.Object, "holds a weapon that fires only for the player");
-
-        int standing = units.Count(static unit => unit.Party == EnumParty.EVIL);
+        int standing = parts.OfType<UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
         if (standing > 0 && !parts.OfType<UnitEntityCreator>().Any())
-            _problems.Add(file, 1, "whoever stands there from the beginning needs an object with the component UnitEntityCreator, or he stays a doll");
+            _problems.Add(file, 1, "the enemies in this scene need an object with the component UnitEntityCreator, or they never move");
         _data.Campaign.CheckEnemies(path, [.. parts.OfType<SpawnedStateAuthoringComponent>().Select(static part => part.Who)], standing,
             (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
-
-        void Fault(SceneObject at, string text) => _problems.Add(file, LineOf(file, $"name: {at.Name}"), $"{at.Name} {text}");
     }
 
-    /// <summary>The model on which a location is shown has to have a point for each of its levels.</summary>
+    /// <summary>Checks the objects below spawners. They only mark paths, and scripts find them by name.</summary>
+    void CheckMarks(string file, List<Component> parts)
+    {
+        var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
+        foreach (var mark in parts.OfType<ecs.SpawnerAC>().SelectMany(static spawner => spawner.Transform).Where(mark => !known.Contains(mark.Name)))
+            _problems.Add(file, LineOf(file, $"name: {mark.Name}"), $"no script looks for \"{mark.Name}\" below a spawner{Spelling.OneOf(mark.Name, known)}");
+    }
+
+    void CheckHeldWeapons(string file, List<Component> parts)
+    {
+        foreach (var unit in parts.OfType<UnitObject>().Where(static unit => unit.WeaponAlias.Length > 0))
+            if (!unit.NeedSpawnWeapon)
+                Fault(file, unit, "gets its _weaponAlias only with \"_needSpawnWeapon: true\"");
+            else if (_data.Entries.Exists(entry => entry.Name == unit.WeaponAlias && entry.Record is ProtoWeapon { capacity: 0 }))
+                Fault(file, unit, "has a weapon that only the player can fire");
+    }
+
+    void Fault(string file, Component at, string text) => _problems.Add(file, LineOf(file, $"name: {at.Object.Name}"), $"{at.Object.Name} {text}");
+
+    /// <summary>Checks that the map model of each location has a point for each of its levels.</summary>
     void CompareMaps()
     {
         var shown = new Dictionary<string, string>();
@@ -201,8 +222,8 @@ public sealed partial class ContentCheck
             var location = (ConfLocation)entry.Record;
             string file = $"templates/{location.map_path}.yaml";
             if (location.map_path.Length > 0 && !shown.TryAdd(location.map_path, entry.Name))
-                _data.Fault(entry, "map_path", $"{shown[location.map_path]} is shown on this map, too");
-            else if (Resources.Content.Has(file))       // if not, the name itself is reported
+                _data.Fault(entry, "map_path", $"{shown[location.map_path]} has the same map");
+            else if (Resources.Content.Has(file))       // a missing template is reported as a missing name
                 _problems.Try(file, () => CompareMap(entry, location));
         }
     }
@@ -214,26 +235,26 @@ public sealed partial class ContentCheck
         var road = Tables.Read("places/" + view.Model)["road"];
         var (points, levels) = (new MapRoad(road).Levels.Count(), location.finish_level_index + 1 - location.start_level_index);
         if (points != levels)
-            _data.Fault(entry, "levels", $"each level needs its point on the map: here are {levels}, and the road of places/{view.Model}.txt has {points} lines \"level X Y Z\"");
+            _data.Fault(entry, "levels", $"each level needs a point on the map: the location has {levels}, but the road in places/{view.Model}.txt has {points} lines \"level X Y Z\"");
         foreach (var point in road.Below.Where(static point => point.Word == "level"))
             if (Vector3.Abs(point.Vector(0)) is { X: > WidestMap } or { Z: > LongestMap })
-                throw point.Wrong($"this level lies off the map, where nobody can touch it: X goes from -{WidestMap} to {WidestMap}, Z from -{LongestMap} to {LongestMap}");
+                throw point.Wrong($"this level is off the map, where it cannot be tapped: X has to be -{WidestMap} to {WidestMap}, and Z -{LongestMap} to {LongestMap}");
     }
 
     static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));
 
-    /// <summary>The object that a file is, and those that it names.</summary>
+    /// <summary>Returns the name of the object that a file is, and of those inside it.</summary>
     static IEnumerable<string> ObjectsIn(string file) =>
         ObjectName().Matches(Resources.Content.ReadText(file)).Select(static match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file));
 
     [GeneratedRegex(@"\bname: *""?([^,}""\s]+)")]
     private static partial Regex ObjectName();
 
-    /// <summary>From 1; 0 when the file has it from another one.</summary>
+    /// <summary>Returns the number of the first line with this text, counted from 1, or 0 if there is none.</summary>
     static int LineOf(string file, string text) =>
         Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.Contains(text, StringComparison.Ordinal)) + 1;
 
-    /// <summary>A field that is never null in the code must be filled in the file that has the component.</summary>
+    /// <summary>Reports components without a field that the code needs. The fault is reported only in the file that adds the component.</summary>
     void LookForGaps(string file, IEnumerable<object> parts)
     {
         foreach (object part in parts)
@@ -242,10 +263,10 @@ public sealed partial class ContentCheck
             foreach (string gap in part is ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
                 Fault(type, $"{type} needs its {gap}");
             foreach (var (members, button) in Authored.TwinsIn(part))
-                Fault(type, $"{members} are one button, \"{button}\", and it can do only one thing");
+                Fault(type, $"{members} are the same button, \"{button}\", but it can do only one thing");
         }
 
-        // Searches the file only when there is a problem: it has hundreds of components.
+        // Searches the file only after a fault, because a file may have hundreds of components.
         void Fault(string type, string text)
         {
             if (LineOf(file, type) is > 0 and var line)
@@ -253,8 +274,8 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Below "use" a child changes the part that has its name. With a typo in the name it would be a new one, and the part stay as it was.</summary>
-    /// <param name="model">The part of the template that this node changes, if there is one.</param>
+    /// <summary>Reports misspelt children below "use": they would be added as new objects, instead of changing the one in the template.</summary>
+    /// <param name="model">The object of the template that this node changes, or null if the node adds a new one.</param>
     void LookForStrangeParts(string file, YamlMappingNode node, Transform? model)
     {
         if (node.Text("use") is { Length: > 0 } used)
@@ -271,21 +292,26 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>A button is pressed through what is drawn on it.</summary>
+    /// <summary>Reports buttons that cannot be tapped. They take touches through the images on them, which need a size.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
         {
             var targets = button.Object.GetComponentsInChildren<Graphic>(inactive: true).FindAll(static graphic => graphic.IsTarget);
             if (targets.TrueForAll(HasNoSize) && LineOf(file, $"name: {button.Object.Name}") is > 0 and var line)
-                _problems.Add(file, line, $"nobody can press the button \"{button.Object.Name}\": " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
+                _problems.Add(file, line, $"the button \"{button.Object.Name}\" cannot be tapped: " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
         }
 
-        static bool HasNoSize(Graphic graphic) => graphic.Transform is RectTransform rect
-            && (rect.SizeDelta.X <= 0 && rect.AnchorMin.X == rect.AnchorMax.X || rect.SizeDelta.Y <= 0 && rect.AnchorMin.Y == rect.AnchorMax.Y);
+        static bool HasNoSize(Graphic graphic)
+        {
+            if (graphic.Transform is not RectTransform rect)
+                return false;
+            bool hasWidth = rect.SizeDelta.X > 0 || rect.AnchorMin.X != rect.AnchorMax.X, hasHeight = rect.SizeDelta.Y > 0 || rect.AnchorMin.Y != rect.AnchorMax.Y;
+            return !hasWidth || !hasHeight;
+        }
     }
 
-    /// <summary>Whoever cannot reach the button that closes a window has to end the game. Lists may be longer than the screen.</summary>
+    /// <summary>Reports buttons outside the screen, upright or wide. Without its close button, a window could never be left.</summary>
     void LookForLostButtons(string file, SceneObject window)
     {
         if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)
@@ -295,12 +321,12 @@ public sealed partial class ContentCheck
         foreach (var screen in new[] { usual, new(usual.Y, usual.X) })
         {
             Host.Current.ScreenSize = screen;
-            canvas.SizeDelta = Vector2.Zero;            // everything is placed anew
+            canvas.SizeDelta = Vector2.Zero;            // lays the window out again for this screen
             window.GetComponentsInChildren<LayoutGroup>(inactive: true).ForEach(static group => group.Arrange());
             foreach (var button in window.GetComponentsInChildren<Button>(inactive: true).Where(static button => button.GetComponentInParent<ScrollView>() == null))
                 if (!canvas.Rect.Contains(new(button.Transform.Position.X, button.Transform.Position.Y)))
                     _problems.Add(file, LineOf(file, $"name: {button.Object.Name}"),
-                        $"the button \"{button.Object.Name}\" lies outside some screens, where nobody can press it; \"wide: {{..}}\" in its rect places it on those that are wider than high");
+                        $"the button \"{button.Object.Name}\" is outside the screen on some devices; \"wide: {{..}}\" in its rect sets its place on screens that are wider than high");
         }
         Host.Current.ScreenSize = usual;
         window.Transform.SetParent(null, keepWorldPose: false);

@@ -4,18 +4,15 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Things that stand in two places and find each other by name. After a typo in one place both files are still valid, and in the game
-/// nothing happens.
-/// </summary>
+/// <summary>Checks things in different files that belong together by name. After a typo both files are still valid, but nothing happens in the game.</summary>
 sealed class Counterparts(DesignData data, Quill.Program scripts)
 {
     const string OperationCards = "templates/UI/Pages/Operations.yaml", Player = "Characters/Player";
 
-    /// <summary>Every text in the scripts. Scripts may keep a name in a variable, so a name counts as used wherever it stands.</summary>
+    /// <summary>Every string in the scripts. Scripts may keep a name in a variable, so a name counts as used wherever it appears.</summary>
     readonly HashSet<string> _texts = [.. scripts.Texts.Select(static text => text.Text)];
 
-    /// <param name="named">Names that the game's code and other content files use.</param>
+    /// <param name="named">Names that C# code and other content use.</param>
     public void Check(HashSet<string> named)
     {
         CheckStatesAreEntered();
@@ -23,11 +20,11 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         data.Each<ProtoCharacter>(CheckDamageIsUsed);
         data.Each<ConfBooster>(CheckBooster);
         data.Each<ConfSpecialOperation>(CheckOperation);
-        data.Each<ConfSpecialOperation>((at, operation) => NeedsTerm(at, "name", operation.name, "{0}/Rule", "the player reads while he plays it"));
-        data.Each<ProtoUnit>((at, unit) => NeedsTerm(at, "name", unit.name == Player ? "" : unit.name, "{0}/Hint", $"tells whoever has lost to {at.Name} what to do"));
-        data.Each<ProtoAbility>((at, ability) => NeedsTerm(at, "description", ability.description, "Teach/{0}", "says in the first fight what it does"));
+        data.Each<ConfSpecialOperation>((at, operation) => NeedsTerm(at, "name", operation.name, "{0}/Rule", "is shown during the operation"));
+        data.Each<ProtoUnit>((at, unit) => NeedsTerm(at, "name", unit.name == Player ? "" : unit.name, "{0}/Hint", $"gives advice to players who have lost to {at.Name}"));
+        data.Each<ProtoAbility>((at, ability) => NeedsTerm(at, "description", ability.description, "Teach/{0}", "explains the ability in the first fight"));
         data.Each<ConfTask>(CheckTaskIsCounted);
-        if (scripts.Problems.Count == 0)        // with a broken script nobody knows what the others come to
+        if (scripts.Problems.Count == 0)        // a script that does not compile would hide what the others call
         {
             data.Each<ProtoUnit>(CheckTurnEnds);
             CheckLevelsCanBeWon();
@@ -41,10 +38,10 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         var entered = scripts.Texts.Where(static text => text.Function == "State_Set").Select(static text => text.Text).ToList();
         foreach (var state in data.States)
             if (!_texts.Contains(state.Name))
-                data.Fault(state, $"no script ever goes into the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
+                data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>State_Set does nothing for a state that the unit lacks: it would stay where it is, and the level never end.</summary>
+    /// <summary>Finds states that a unit's scripts set although its record lacks them: State_Set would do nothing, and the level would never end.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
@@ -53,40 +50,40 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         var wrong = scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && functions.Contains(text.Within)
             && !unit.states.Exists(state => state.name == text.Text));
         if (wrong.Text != null)
-            data.Fault(at, "states", $"{wrong.Within} sends {at.Name} into the state \"{wrong.Text}\", which he lacks");
+            data.Fault(at, "states", $"{wrong.Within} sets the state \"{wrong.Text}\", which {at.Name} does not have");
     }
 
-    /// <summary>Whoever attacks keeps his turn until he goes into another state or breaks. Until then nobody else may attack.</summary>
+    /// <summary>Checks that an attack ends. A unit keeps its turn until State_Set or its death, and no other enemy may attack in that time.</summary>
     void CheckTurnEnds(Entry at, ProtoUnit unit)
     {
         string attack = unit.states.Find(static state => state.name == "fire")?.script.fn ?? "";
         if (attack.Length > 0 && !scripts.Reaches([attack], "State_Set") && !scripts.Reaches([attack], "damage.End"))
-            data.Fault(at, "states", $"his turn never ends: {attack} never comes to State_Set");
+            data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>The damage of a weapon without a script counts only when its holder's script asks for it: by the weapon's name, or with damage.Of.</summary>
+    /// <summary>Finds weapons that cannot hurt: those without a script, if their unit's script deals no damage by the weapon's name or damage.Of.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
         var unnamed = parts.Find(part => part.Record is ProtoWeapon { script.fn.Length: 0, level_stats: [{ damage_max: > 0 }, ..] } && !_texts.Contains(part.Name));
         var holders = parts.Select(static part => part.Record).OfType<ProtoUnit>();
         if (unnamed != null && !scripts.Reaches(holders.SelectMany(static unit => unit.states).Select(static state => state.script.fn), "damage.Of"))
-            data.Fault(unnamed, "level_stats", $"this hurts nobody: no script strikes with {unnamed.Name}");
+            data.Fault(unnamed, "level_stats", $"this damage is never used: no script of the unit names {unnamed.Name} or calls damage.Of");
     }
 
     void CheckBooster(Entry at, ConfBooster booster)
     {
         if (!_texts.Contains(at.Name))
-            data.Fault(at, "strid", $"no script names {at.Name}, so it has no button in a fight; scripts/boosters.quill lists all of them");
+            data.Fault(at, "strid", $"no script names {at.Name}, so it has no button in a fight; scripts/boosters.quill lists all boosters");
     }
 
     void CheckOperation(Entry at, ConfSpecialOperation operation)
     {
         string scene = $"scenes/{operation.scene}.yaml";
         if (Resources.Content.Has(scene) && !Has(scene, "Spawner"))
-            data.Fault(at, "scene", $"nobody would come: {scene} has no spawner; it needs objects with \"use: Levels/Spawner\"");
+            data.Fault(at, "scene", $"no enemies would come: {scene} has no spawner; it needs objects with \"use: Levels/Spawner\"");
         if (operation.name.Length > 0 && !Has(OperationCards, $"\"{at.Name}\""))
-            data.Fault(at, "strid", $"{at.Name} has no card in {OperationCards}, so nobody can play it");
+            data.Fault(at, "strid", $"{at.Name} has no card in {OperationCards}, so it cannot be played");
 
         static bool Has(string file, string text) => Resources.Content.Has(file) && Resources.Content.ReadText(file).Contains(text, StringComparison.Ordinal);
     }
@@ -95,13 +92,13 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     {
         string term = string.Format(form, name);
         if (name.Length > 0 && !Localization.Has(term))
-            data.Fault(at, field, $"there is no term \"{term}\", which {purpose}");
+            data.Fault(at, field, $"the text \"{term}\" is missing, which {purpose}");
     }
 
     void CheckTaskIsCounted(Entry at, ConfTask task)
     {
         if (task.type != EnumGoalsType.LOCATION_COLLECT_STAR && !scripts.Calls.Any(call => call.Function == CountOf(task)))
-            data.Fault(at, "type", $"no script says {CountOf(task)}, so this is never counted");
+            data.Fault(at, "type", $"no script calls {CountOf(task)}, so this task is never counted");
     }
 
     static string CountOf(ConfTask task) => $"MakeTaskEvent({task.type})";
@@ -109,11 +106,11 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Everything else that records call, such as scripts of enemies, runs in every level, and what it counts counts there.
+        // All other scripts in records, such as those of enemies, may run in any level and count its tasks.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
-                data.Fault(entry, "script", $"nobody can win this: {script} never comes to IsVictoryTag_Ensure, which level.End calls");
+                data.Fault(entry, "script", $"this cannot be won: {script} never calls IsVictoryTag_Ensure, as level.End does");
             else if (entry.Record is ConfLevel level)
                 CheckStarsCanBeWon(entry, level, [script, .. everywhere]);
     }
@@ -122,10 +119,10 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     {
         foreach (var (goal, star) in new[] { (level.star_1_goal, "star_1_goal"), (level.star_2_goal, "star_2_goal"), (level.star_3_goal, "star_3_goal") })
             if (data.Find(goal)?.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR } task && !scripts.Reaches(running, CountOf(task)))
-                data.Fault(at, star, $"nobody can win this star: {running[0]} never comes to {CountOf(task)}, which level.End calls");
+                data.Fault(at, star, $"this star cannot be won: {running[0]} never calls {CountOf(task)}, as level.End does");
     }
 
-    /// <summary>An ability finds the rules of what it does by its own name.</summary>
+    /// <summary>Checks that each ProtoAbility has a ConfAbility of the same name, which says what the ability does.</summary>
     void CheckAbilityRules()
     {
         var rules = data.All<ConfAbility>().Select(static rule => rule.name).ToHashSet();
@@ -133,12 +130,12 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         data.Each<ProtoAbility>((at, ability) =>
         {
             if (!rules.Contains(ability.name))
-                data.Fault(at, "name", $"no ConfAbility has the name \"{ability.name}\", by which this one would find what it does" + Spelling.Near(ability.name, rules));
+                data.Fault(at, "name", $"there is no ConfAbility with the name \"{ability.name}\", which would say what this ability does" + Spelling.Near(ability.name, rules));
             if (!known.TryAdd(ability.name, at))
-                data.Fault(at, "name", $"{known[ability.name].Name} has this name too, so both would do the same");
+                data.Fault(at, "name", $"{known[ability.name].Name} has the same name, so both would do the same");
         });
     }
 
-    /// <summary>The function that plays a level or an operation; empty for other records.</summary>
+    /// <summary>Returns the script function that plays a level or an operation, or an empty string for other records.</summary>
     static string PlayedBy(ConfBase record) => record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" };
 }

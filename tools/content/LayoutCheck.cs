@@ -1,6 +1,6 @@
-// Whether a scene can be fought in where its props stand: everybody stands on the ground, gets to a hiding place, and can be shot at
-// from the other side. It reads what the names of objects say, as people give them: PlayerStart, PlayerCover0, EnemyCover0A,
-// Spawner0A; the number is that of the stage. Whoever is called otherwise has a script of his own that knows better.
+// Checks whether a level can be played with its props: everybody stands on solid ground, can reach a cover, and has a free line of fire.
+// The names of objects say what they are (PlayerStart, PlayerCover0, EnemyCover0A, Spawner0A); the number is the stage. Objects with
+// other names are not checked, because scripts control them.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Engine;
@@ -12,30 +12,30 @@ public sealed partial class LayoutCheck
 {
     const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
 
-    /// <summary>The eye that looks over the player's shoulder, and the chest of an enemy who hides.</summary>
+    /// <summary>Heights in metres: of the camera behind the player, and of the chest of an enemy in cover.</summary>
     const float View = 1.86f, Hidden = 0.6f;
 
-    /// <summary>What covers somebody stands so close to him, or it covers whoever fires.</summary>
+    /// <summary>Metres in front of the player within which his cover has to stand. Anything farther away would cover the enemies, too.</summary>
     const float Near = 2;
 
     const float Body = 0.5f;
 
-    /// <summary>The way round the corner of Levels/StandingCover.</summary>
+    /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>An enemy takes only a hiding place of his own floor, though it may have steps.</summary>
+    /// <summary>Metres: objects with a smaller difference in height are on the same floor, and steps are never higher than the second value.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
-    /// <summary>Degrees to each side in which a foe may be.</summary>
+    /// <summary>Degrees: how far to the side of a cover's direction an opponent may be.</summary>
     const float WidestView = 60;
 
-    /// <param name="IsEdge">Of a roof, from where he jumps down.</param>
+    /// <param name="IsEdge">True if the object is at the edge of a roof, from which enemies jump down.</param>
     sealed record Spot(string Name, string Kind, int Stage, Vector3 At, float Turn, string Template, bool IsEdge, YamlMappingNode Node)
     {
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>Others, such as those that can break, say by themselves what they are.</summary>
+    /// <summary>The kind of each template. Objects with another template, such as a cover that can break, are what their name says.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -48,8 +48,8 @@ public sealed partial class LayoutCheck
 
     LayoutCheck(string file, Problems problems) => (_file, _problems) = (file, problems);
 
-    /// <summary>Needs a host of its own, since it builds the places.</summary>
-    /// <param name="scenes">Their paths below the folder of scenes; what is not there is passed over.</param>
+    /// <summary>Checks scenes and the places in them. Creates a host of its own, because it builds the places.</summary>
+    /// <param name="scenes">Paths below the folder "scenes". Missing scenes are skipped.</param>
     public static Problems Run(ContentSource content, IEnumerable<string> scenes)
     {
         using var host = new Host(new HostOptions { Content = content });
@@ -58,7 +58,7 @@ public sealed partial class LayoutCheck
         {
             var check = new LayoutCheck(file, problems);
             problems.Try(file, check.Check);
-            check._places.ForEach(place => place.SetActive(false));         // the next scene has its own
+            check._places.ForEach(place => place.SetActive(false));         // so that the next scene has only its own walls
         }
         return problems;
     }
@@ -71,16 +71,16 @@ public sealed partial class LayoutCheck
             BuildPlace(child);
             ReadSpot(child);
         }
-        // A place with a mistake is told by its own line. Who stands there may be right.
+        // A place that cannot be built is reported in its own file, and without it nothing here can be judged.
         if (Host.Current.Errors.Count > errors)
             return;
-        var start = Needs("PlayerStart", "the player comes in there");
-        var first = Needs("PlayerCover0", "the player hides there first");
+        var start = Needs("PlayerStart", "the player starts there");
+        var first = Needs("PlayerCover0", "it is the first cover of the player");
         if (start == null || first == null || _places.Count == 0)
             return;
         var stages = Of("PlayerCover").Select(static cover => cover.Stage).ToHashSet();
         foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !stages.Contains(spot.Stage)).DistinctBy(static spot => spot.Stage))
-            Fault(spot, $"is of stage {spot.Stage}, and there is no \"PlayerCover{spot.Stage}\" where the player hides then");
+            Fault(spot, $"belongs to stage {spot.Stage}, but there is no \"PlayerCover{spot.Stage}\" for the player");
         _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
         Walk(start, first);
         CheckStages();
@@ -98,12 +98,12 @@ public sealed partial class LayoutCheck
     {
         var knee = spot.At + Vector3.UnitY * Knee;
         if (spot.At.Y < -Knee)
-            Fault(spot, "lies under the floor");
+            Fault(spot, "is below the floor");
         else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
-            Fault(spot, "lies outside the ground");
-        // Enemies may come out of a hut.
+            Fault(spot, "is off the ground");
+        // An enemy may come out of a hut.
         else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
-            Fault(spot, $"lies inside \"{wall.Object.Name}\"");
+            Fault(spot, $"is inside \"{wall.Object.Name}\"");
         else
             return true;
         return false;
@@ -120,14 +120,14 @@ public sealed partial class LayoutCheck
             foreach (var spawner in Of("Spawner").Where(spawner => spawner.Stage == player.Stage))
             {
                 if (!_spots.Exists(cover => cover.IsForEnemies && cover.Stage == spawner.Stage && IsOnFloorOf(cover, spawner)))
-                    Fault(spawner, $"finds no hiding place for enemies in stage {spawner.Stage} at its height, so the stage never ends");
+                    Fault(spawner, $"has no enemy cover in stage {spawner.Stage} at its height, so the stage would never end");
                 foreach (var cover in covers.Where(cover => IsOnFloorOf(cover, spawner)))
                     Walk(spawner.IsEdge ? spawner with { Name = "below " + spawner.Name, At = Landing(spawner.At, cover.At) } : spawner, cover);
             }
             foreach (var cover in covers)
             {
                 if (covers.Find(other => other != cover && Vector3.Distance(other.At, cover.At) < Body) is { } same && covers.IndexOf(same) < covers.IndexOf(cover))
-                    Fault(cover, $"lies where {same.Name} does: two men would hide in each other");
+                    Fault(cover, $"is in the same place as {same.Name}: two enemies would stand inside each other");
                 CheckSight(cover, player);
                 CheckTurn(cover, player);
             }
@@ -140,56 +140,58 @@ public sealed partial class LayoutCheck
     {
         var fires = player.At + Vector3.UnitX * (player.Template == "Levels/StandingCover" ? Aside : 0);
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
-            Fault(cover, $"cannot hit {player.Name}: something stands between them");
+            Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // One that can break brings its own block, and a boat of the scene is not built here.
+        // A cover that can break brings its own block, and other objects of the scene, such as boats, are not built here.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
-            Fault(player, $"has nothing that covers it from {cover.Name}");
+            Fault(player, $"has nothing that protects it from {cover.Name}");
 
         bool isHidden = cover.Template == "Levels/OpenCover" || IsBeside(cover, static thing => thing.Template == "Objects/ClayWall");
         if (!isHidden && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
-            Fault(cover, $"hides nobody from {player.Name}; who wants to be seen there uses Levels/OpenCover");
+            Fault(cover, $"does not hide an enemy from {player.Name}; if that is intended, use Levels/OpenCover");
     }
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Whoever hides looks over his cover, and the view with him.</summary>
+    /// <summary>Checks that a cover faces the other side: the unit in it and the camera look that way.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;
         float wanted = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
         if (MathF.Abs(MathF.IEEERemainder(wanted - spot.Turn, 360)) > WidestView)
-            Fault(spot, $"looks away from {foe.Name}; \"rotation: [0, {wanted:0}, 0]\" would turn it there");
+            Fault(spot, $"faces away from {foe.Name}; turn it with \"rotation: [0, {wanted:0}, 0]\"");
     }
 
     void Walk(Spot from, Spot to)
     {
         var path = new List<Vector3>();
         if (!NavMesh.Current.FindPath(from.At, to.At, path))
-            Fault(from, $"has no way to {to.Name}");
+            Fault(from, $"has no path to {to.Name}");
         float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
         if (length > LongestWay)
-            Fault(from, FormattableString.Invariant($"is {length:0} m from {to.Name}: nobody wants to wait so long"));
-        // From roof to roof they jump.
-        for (int i = 1; i < path.Count && MathF.Abs(from.At.Y - to.At.Y) < HighestStep; i++)
-            if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))
-                Fault(from, $"has no way to {to.Name}: a {hit.Collider!.Object.Name} is in the way at {hit.Point}");
+            Fault(from, FormattableString.Invariant($"has a path of {length:0} m to {to.Name}, which takes too long: the limit is {LongestWay} m"));
+        // Enemies jump from roof to roof, so only paths on one height are checked for walls.
+        if (MathF.Abs(from.At.Y - to.At.Y) >= HighestStep)
+            return;
+        foreach (var (start, end) in path.Zip(path.Skip(1)))
+            if (Physics.Raycast(start + Vector3.UnitY * Knee, end - start, out var hit, Vector3.Distance(start, end), Layers.MaskOf("Wall")))
+                Fault(from, $"has no path to {to.Name}: \"{hit.Collider!.Object.Name}\" blocks it at {hit.Point}");
     }
 
     static bool IsOnFloorOf(Spot one, Spot other) => MathF.Abs(one.At.Y - other.At.Y) < SameFloor;
 
     static bool IsBlocked(Vector3 from, Vector3 to) => Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
 
-    /// <summary>Whoever jumps down comes so far on his way.</summary>
+    /// <summary>Returns where an enemy lands that jumps from the edge of a roof towards its cover.</summary>
     static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
 
     IEnumerable<Spot> Of(string kind) => _spots.Where(spot => spot.Kind == kind);
 
     void Fault(Spot spot, string what) => _problems.Add(_file, spot.Node.Start.Line, $"{spot.Name} {what}");
 
-    /// <summary>The props of a place as the game builds them, without anything else of the scene.</summary>
+    /// <summary>Builds the props of a place without the rest of the scene.</summary>
     void BuildPlace(YamlMappingNode child)
     {
         string file = (child.Component("Place") as YamlMappingNode)?.Text("File") ?? "";
@@ -212,11 +214,11 @@ public sealed partial class LayoutCheck
         var spot = new Spot(name, words.Groups["kind"].Value, stage, at, turn, template, isEdge, child);
         _spots.Add(spot);
         if (spot.Kind.Length > 0 && template.Length == 0)
-            Fault(spot, $"is only a name: it needs \"use: Levels/{spot.Kind}\"");
+            Fault(spot, $"does nothing without \"use: Levels/{spot.Kind}\"");
         else if (spot.Kind.Length > 0 && Array.Find(Kinds, kind => kind.Template == template).Kind is { } made && made != spot.Kind)
-            Fault(spot, $"is made as a {made}: \"use: {template}\"");
+            Fault(spot, $"is a {made}, because it has \"use: {template}\"");
         if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
-            Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
+            Fault(spot, $"belongs to stage {stage}; for the stage in its name, it needs \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
     }
 
     static Vector3 Vector(YamlNode? node) =>

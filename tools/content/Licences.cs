@@ -1,4 +1,4 @@
-// Whoever hands the game on hands on a font and libraries, too, and has to pass on their licences. They are read from the packages themselves.
+// Collects the licences of the font and the libraries that are delivered with the game. They are read from the packages themselves.
 using System.Buffers.Binary;
 using System.Text;
 using System.Xml.Linq;
@@ -8,8 +8,8 @@ namespace Korvel.Content;
 
 public static class Licences
 {
-    /// <summary>Returns the licences of all packages that these files come from; those below the folder of the game's own are its own.</summary>
-    /// <exception cref="InvalidDataException">There is a file or a package whose licence nobody has told.</exception>
+    /// <summary>Returns the licences of all packages that these files come from. Files below the folder "own" belong to the game and need none.</summary>
+    /// <exception cref="InvalidDataException">A file is in no package, or a package does not say its licence.</exception>
     public static string Of(IEnumerable<string> files, string own)
     {
         var text = new StringBuilder();
@@ -18,7 +18,7 @@ public static class Licences
         return text.ToString();
     }
 
-    /// <summary>What the font's file says of itself: whose it is, and its licence. Its package has a licence of its own.</summary>
+    /// <summary>Returns the owner and the licence from the font file itself, because its package may have another licence.</summary>
     public static string OfFont(ReadOnlySpan<byte> font)
     {
         const int Owner = 0, Name = 4, Trademark = 7, Licence = 13;
@@ -28,10 +28,10 @@ public static class Licences
                 names = BinaryPrimitives.ReadInt32BigEndian(font[(table + 8)..]);
         var said = new SortedDictionary<int, string>();
         for (int i = 0, at = names + 6; i < Word(font, names + 2); i++, at += 12)
-            if (Word(font, at) == 3)        // in UTF-16, as every font has them
+            if (Word(font, at) == 3)        // platform 3: UTF-16 text, which every font has
                 said[Word(font, at + 6)] = Encoding.BigEndianUnicode.GetString(font.Slice(names + Word(font, names + 4) + Word(font, at + 10), Word(font, at + 8)));
         if (!said.ContainsKey(Licence))
-            throw new InvalidDataException($"The font {said[Name]} tells no licence");
+            throw new InvalidDataException($"The font {said[Name]} does not say its licence");
         return Title($"The font {said[Name]}") + string.Join('\n', new[] { Owner, Trademark, Licence }.Where(said.ContainsKey).Select(number => said[number])) + "\n\n";
 
         static int Word(ReadOnlySpan<byte> font, int at) => BinaryPrimitives.ReadUInt16BigEndian(font[at..]);
@@ -42,7 +42,7 @@ public static class Licences
         for (string? folder = Path.GetDirectoryName(file); folder != null; folder = Path.GetDirectoryName(folder))
             if (Directory.EnumerateFiles(folder, "*.nuspec").FirstOrDefault() is { } description)
                 return description;
-        return file.StartsWith(own, StringComparison.Ordinal) ? null : throw new InvalidDataException($"{file} comes from no package, and its licence is not known");
+        return file.StartsWith(own, StringComparison.Ordinal) ? null : throw new InvalidDataException($"{file} is in no package, so its licence is unknown");
     }
 
     static void AddPackage(StringBuilder text, string description)
@@ -55,7 +55,7 @@ public static class Licences
         if (isFile)
             files.Add(Path.GetFullPath(Path.Combine(folder, licence!.Value)));
         if (licence == null && files.Count == 0)
-            throw new InvalidDataException($"The package {name} tells no licence");
+            throw new InvalidDataException($"The package {name} does not say its licence");
 
         text.Append(Title(name)).Append((about["copyright"].FirstOrDefault() ?? about["authors"].First()).Value).Append('\n');
         if (licence != null && !isFile)

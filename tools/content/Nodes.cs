@@ -2,18 +2,18 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>Reads fields of a YAML tree by name. A field that is missing, or of another form, counts as empty.</summary>
+/// <summary>Reads fields of a YAML tree by name. Fields that are missing or have another form count as empty.</summary>
 static class Nodes
 {
     public static YamlNode? Field(this YamlMappingNode node, string name) => node.Children.TryGetValue(name, out var value) ? value : null;
 
     public static string Text(this YamlMappingNode node, string name) => (node.Field(name) as YamlScalarNode)?.Value ?? "";
 
-    /// <summary>The entries of a list that have fields themselves.</summary>
+    /// <summary>Returns the entries of a list that are mappings. Others are skipped.</summary>
     public static IEnumerable<YamlMappingNode> List(this YamlMappingNode node, string name) =>
         (node.Field(name) as YamlSequenceNode)?.OfType<YamlMappingNode>() ?? [];
 
-    /// <summary>The fields of a component of a scene object: null when the object does not have it.</summary>
+    /// <summary>Returns the fields of a component of a scene object, or null if the object does not have the component.</summary>
     public static YamlNode? Component(this YamlMappingNode sceneObject, string name) =>
         sceneObject.List("components").Select(component => component.Field(name)).FirstOrDefault(static fields => fields != null);
 }

@@ -8,78 +8,98 @@ using YamlDotNet.RepresentationModel;
 namespace Korvel.Content;
 
 /// <summary>
-/// A forgotten point makes ten of one, and seconds written as milliseconds a thousand. No number needs bounds of its own for that: all
-/// others of its kind tell how large it may be, and the better the closer together they lie. The first of a new sort can be meant, so this is
-/// told once and stops nothing.
+/// Warns of typos in numbers: a forgotten decimal point, or milliseconds instead of seconds. It compares each number with others of its kind
+/// (the same field in the same kind of record), so no field needs limits of its own. A warning appears once and does not stop the build.
 /// </summary>
 sealed partial class Outliers(Problems problems)
 {
-    /// <summary>How many times as large as all others, or as small, a number is before somebody is asked; and how many there have to be.</summary>
-    const int TooLarge = 12, TooSmall = 100, Fewest = 3;
+    /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
+    /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
+    /// <param name="Limit">How many times as unusual as all others a number has to be, so that it is probably a typo.</param>
+    /// <param name="FewestRows">How many numbers there have to be for stricter comparisons. Very small ones often mean "nothing", so they need more.</param>
+    sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
-    /// <summary>The same, in both directions, where the others are close together; and how many times as large as another one they may be there.</summary>
-    const float TooFarFromClose = 4, Close = 3;
+    static readonly Direction[] Directions =
+    [
+        new("above", static number => number.Size, 12, 3),
+        new("below", static number => 1 / number.Size, 100, 6),
+    ];
 
-    /// <summary>The same for those beside it, and where one of them is 1: that may stand for nothing, like the blow of somebody who never strikes.</summary>
-    const int FewestNear = 4;
+    /// <summary>The limit if the other numbers are similar: none of them is more than three times as unusual as the usual one.</summary>
+    const float LimitIfSimilar = 4, Similar = 3;
 
-    /// <summary>The same for the smallest, which often stands for nothing, too.</summary>
-    const int FewestAbove = 6;
+    /// <summary>How many numbers of a kind there have to be. A 1 often means "no effect", so with one among them there have to be more.</summary>
+    const int Fewest = 3, FewestWithOne = 4;
 
-    /// <summary>Where things stand is no amount, and a number that names a record none either. What stars ask for is compared with what their level has.</summary>
-    static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
+    /// <summary>How many rows before and after a number it is compared with, and how many of them there have to be.</summary>
+    const int RowsToEachSide = 2, FewestNeighbours = 3;
 
-    /// <summary>What says of which sort the numbers beside it are: coins are not compared with tokens.</summary>
+    /// <summary>Fields that hold positions or ids, where the size means nothing. The values of stars are checked in Playable.</summary>
+    static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
+
+    /// <summary>Fields that say what the numbers beside them are about: an amount of coins is not compared with an amount of parts.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
+    /// <summary>All numbers by their kind, in the order of the files.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
-    /// <summary>What several entries take over stands in the file once.</summary>
+    /// <summary>Values that were read already: with "&lt;&lt;: *other", several records share them.</summary>
     readonly HashSet<YamlNode> _seen = new(ReferenceEqualityComparer.Instance);
 
     public void Run()
     {
         foreach (string file in Resources.Content.Files.Order(StringComparer.Ordinal))
-            // What cannot be read is told by those who need it.
-            new Problems().Try(file, () => Read(file));
-        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= Fewest && (kind.Count >= FewestNear || !kind.Exists(static number => number.Size == 1))))
-        {
-            Compare(kind, isUp: true);
-            Compare(kind, isUp: false);
-        }
+            new Problems().Try(file, () => Read(file));     // other checks report files that cannot be read
+        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= (kind.Exists(static number => number.Size == 1) ? FewestWithOne : Fewest)))
+            foreach (var direction in Directions)
+                Compare(kind, direction);
     }
 
-    void Compare(List<Found> kind, bool isUp)
+    void Compare(List<Found> kind, Direction direction)
     {
-        var sorted = kind.OrderBy(Reach).ToList();
-        var (farthest, next) = (sorted[^1], sorted[^2]);
-        // Only design data have rows that are alike; what is drawn or heard differs as it likes.
-        bool isDesign = farthest.File.StartsWith("configs/", StringComparison.Ordinal);
-        bool areAlike = isDesign && (isUp || kind.Count >= FewestAbove), areClose = areAlike && Reach(next) < Reach(sorted[(kind.Count - 1) / 2]) * Close;
-        if (Reach(farthest) >= Reach(next) * (areClose ? TooFarFromClose : isUp ? TooLarge : TooSmall))
-            Ask(farthest, $"nowhere else {(isUp ? "above" : "below")} {next.Text}");
-        else if (areAlike)
-            for (int i = 0; i < kind.Count; i++)
-                CompareNeighbours(kind[i], kind[Math.Max(i - 2, 0)..Math.Min(i + 3, kind.Count)]);
-
-        float Reach(Found number) => isUp ? number.Size : 1 / number.Size;
-
-        // What grows from level to level has no bounds as a whole, but the two before it and the two behind it are much like it.
-        void CompareNeighbours(Found number, List<Found> near)
-        {
-            near.Remove(number);
-            var most = near.MaxBy(Reach);
-            if (near.Count >= FewestNear - 1 && Reach(number) > Reach(most) * TooFarFromClose && Reach(most) < near.Min(Reach) * Close)
-                Ask(number, $"nowhere beside it {(isUp ? "above" : "below")} {most.Text}");
-        }
+        var sorted = kind.OrderBy(direction.ReachOf).ToList();
+        // Only design data has rows that are similar to each other. Numbers for drawings and sounds vary freely.
+        bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
+        if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
+            return;
+        for (int i = 0; i < kind.Count; i++)
+            CompareWithNeighbours(kind, i, direction);
     }
 
-    void Ask(Found number, string others)
+    /// <summary>Warns if the most unusual number is far from all others. Returns whether it is.</summary>
+    /// <param name="sorted">The most unusual number is the last one.</param>
+    bool CompareWithAll(List<Found> sorted, Direction direction, bool hasRows)
+    {
+        var (farthest, next, usual) = (sorted[^1], sorted[^2], sorted[(sorted.Count - 1) / 2]);
+        float others = direction.ReachOf(next);
+        bool areSimilar = hasRows && others < direction.ReachOf(usual) * Similar;
+        if (direction.ReachOf(farthest) < others * (areSimilar ? LimitIfSimilar : direction.Limit))
+            return false;
+        Warn(farthest, $"nowhere else {direction.Word} {next.Text}");
+        return true;
+    }
+
+    /// <summary>Warns if a number is far from the rows around it, because values that rise from level to level have no common limits.</summary>
+    void CompareWithNeighbours(List<Found> kind, int index, Direction direction)
+    {
+        var number = kind[index];
+        var near = kind[Math.Max(index - RowsToEachSide, 0)..Math.Min(index + RowsToEachSide + 1, kind.Count)];
+        near.Remove(number);
+        if (near.Count < FewestNeighbours)
+            return;
+        var next = near.MaxBy(direction.ReachOf);
+        float others = direction.ReachOf(next);
+        bool areSimilar = others < near.Min(direction.ReachOf) * Similar;
+        if (areSimilar && direction.ReachOf(number) > others * LimitIfSimilar)
+            Warn(number, $"in the rows around it never {direction.Word} {next.Text}");
+    }
+
+    void Warn(Found number, string others)
     {
         if (!problems.All.Any(known => known.File == number.File && known.Line == number.Line && known.IsMistake))
-            problems.Add(new(number.File, number.Line, $"{number.Name} is {number.Text} here, and {others}: does a point miss, or is another unit meant?", IsMistake: false));
+            problems.Add(new(number.File, number.Line, $"{number.Name} is {number.Text} here, but {others}: is a decimal point missing, or is the unit wrong?", IsMistake: false));
     }
 
     void Read(string file)
@@ -96,14 +116,14 @@ sealed partial class Outliers(Problems problems)
     {
         if (node is YamlMappingNode fields)
         {
-            // What lies in one folder is alike: an enemy is not measured by the player.
+            // Records are compared only within their folder: enemies are not like the player.
             if (fields.Children.TryGetValue("class", out var type))
                 kind = $"{(file.StartsWith("configs/", StringComparison.Ordinal) ? Path.GetDirectoryName(file) : "")} {type}";
             foreach (string sort in Sorts)
                 if (fields.Children.TryGetValue(sort, out var which) && which is YamlScalarNode)
                     kind += $" {which}";
             foreach (var (key, value) in fields.Children)
-                if (!Passed.Contains($"{key}"))
+                if (!Skipped.Contains($"{key}"))
                     Walk(value, $"{key}" is "children" or "components" or "<<" ? kind : $"{kind}.{key}", $"{key}", file);
         }
         else if (node is YamlSequenceNode items)
@@ -113,14 +133,14 @@ sealed partial class Outliers(Problems problems)
             Add(kind, name, text, file, (int)node.Start.Line);
     }
 
-    /// <summary>Entries have names of their own; the words of the lines below them are those of the table.</summary>
+    /// <summary>Reads a line of a table and those below it. The first word is a name in the outermost lines, and a kind of line in the others.</summary>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // Of shapes and places these say where something is.
+        // In other tables, the numbers directly in a line are positions.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);
@@ -130,8 +150,8 @@ sealed partial class Outliers(Problems problems)
 
     void Add(string kind, string name, string text, string file, int line)
     {
-        if (!Amount().IsMatch(text) || Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal)
-            || !Numbers.TryRead(text, out float value) || value == 0)
+        bool isColor = Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal);
+        if (isColor || !Amount().IsMatch(text) || !Numbers.TryRead(text, out float value) || value == 0)
             return;
         if (!_kinds.TryGetValue(kind, out var known))
             _kinds[kind] = known = [];

@@ -2,18 +2,15 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
 
-/// <summary>A name in content that something else must answer to.</summary>
-/// <param name="Kind">"script", "record", "window", or a word of the schema: "term", "sprite", "template", "sound".</param>
+/// <summary>A name in content that has to lead to something outside its file.</summary>
+/// <param name="Kind">"script", "record", "window" and others in ContentCheck.Exists, or a word of the schema: "term", "sprite", "template", "sound".</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>How the game calls a script's function: one of these types.</summary>
+    /// <summary>How the game may call this script function, such as "func(Entity)": the function has to match one of these types.</summary>
     public string[] Calls { get; init; } = [];
 }
 
-/// <summary>
-/// What scripts name in plain text. The list of natives tells what a text means: by what it calls the argument, and here and
-/// there by the function.
-/// </summary>
+/// <summary>Finds names in the strings of scripts. The name of the argument says what a string means, sometimes together with the native function.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
@@ -35,12 +32,12 @@ static class ScriptNames
     public static IEnumerable<OutsideName> In(Quill.Program scripts) =>
         from text in scripts.Texts
         let kind = text.Text.StartsWith('@') ? "record" : Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "")
-        // In a variable, or for a function of the scripts' own: by its form it can only be a template, a term or a picture.
+        // A string with a slash can only be a template, a text or an icon, even if nothing says how it is used.
         let isPath = kind.Length == 0 && text.Text.Contains('/')
         where (kind.Length > 0 || isPath) && text.Text.Length > 0
         select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
 
-    /// <summary>States that no record has: scripts give them to units.</summary>
+    /// <summary>Returns states that scripts add to units, and that no record has.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>
         from text in scripts.Texts
         where text.Function is "State_SetScript" or "State_AddOrReplaceStateConfQuill" or "State_AddOrReplaceStateFuncPtr"

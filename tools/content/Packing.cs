@@ -7,17 +7,14 @@ using quill;
 
 namespace Korvel.Content;
 
-/// <summary>Writes the packed resources.</summary>
+/// <summary>Compiles design data and scripts into the files that the game loads.</summary>
 public static class Packing
 {
     const string Records = "bytes/ext_config/configs/packed_bundle.bytes", Scripts = "bytes/ext_config/quill.bytes";
 
-    /// <summary>
-    /// Does nothing when neither the content nor this program has changed since the work last found no mistake: every build
-    /// asks for it.
-    /// </summary>
-    /// <param name="folders">Of the content, that the work depends on.</param>
-    /// <param name="names">What else it depends on.</param>
+    /// <summary>Runs a step of the build, unless the content and this program are as they were when the step last succeeded.</summary>
+    /// <param name="folders">Folders of the content that the step reads.</param>
+    /// <param name="names">Anything else that the result depends on.</param>
     public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run, params IEnumerable<string> names)
     {
         string stamp = Path.Combine(packed, work), state = string.Join(' ', names.Prepend(StateOf(content, folders)));
@@ -41,7 +38,7 @@ public static class Packing
         return problems;
     }
 
-    /// <summary>All scripts together: they call each other.</summary>
+    /// <summary>Compiles all scripts together, because they call each other, and reports their faults.</summary>
     public static Quill.Program Compile(string content, Problems problems)
     {
         var types = Registration.Register();
@@ -49,14 +46,14 @@ public static class Packing
         foreach (var fault in program.Problems)
             problems.Add(new(fault.File, fault.Position.Line, fault.Message, fault.Position.Column, fault.Line));
 
-        // Each is loaded as the game will do it, so that one which cannot begin is told now.
+        // Loads each module as the game does, to find those that fail at the start.
         var loader = new ModuleLoader(types, ModuleLoader.Pack(program.Modules));
         foreach (var module in program.Modules)
             problems.Try(module.module.path.file_path, () => new VM(types, loader).LoadModule(module.name));
         return program;
     }
 
-    /// <summary>Paths below the folder of the content, with their text.</summary>
+    /// <summary>Reads all files of a folder. Their paths are relative to the content.</summary>
     public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
     {
         string root = Path.Combine(content, folder);
@@ -67,7 +64,7 @@ public static class Packing
             : [];
     }
 
-    /// <summary>Several builds may pack at once: a reader sees the old file or the new one, never half of it.</summary>
+    /// <summary>Replaces a file in one step, because several builds may run at once: readers see the old file or the new one, never half of it.</summary>
     static void Write(string file, byte[] bytes)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);

@@ -3,15 +3,15 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>What is wrong with the content, gathered so that one run shows everything.</summary>
+/// <summary>Collects the faults of the content, so that one run shows all of them.</summary>
 public sealed partial class Problems
 {
     readonly List<Problem> _all = [];
 
     /// <param name="File">Relative to the folder of the content, with "/".</param>
-    /// <param name="Line">From 1; 0 for the file as a whole.</param>
-    /// <param name="Source">The line itself, where it helps.</param>
-    /// <param name="IsMistake">Otherwise the game can be built all the same.</param>
+    /// <param name="Line">Counted from 1, or 0 for the file as a whole.</param>
+    /// <param name="Source">The text of the line, or empty.</param>
+    /// <param name="IsMistake">False for a warning, with which the game can still be built.</param>
     public readonly record struct Problem(string File, int Line, string Text, int Column = 1, string Source = "", bool IsMistake = true);
 
     public IReadOnlyList<Problem> All => _all;
@@ -20,14 +20,14 @@ public sealed partial class Problems
 
     public void Add(string file, long line, string text) => Add(new(file, (int)line, text));
 
-    /// <summary>Several things may stumble over one mistake; it is told once.</summary>
+    /// <summary>Adds a problem, unless the same one is known: several checks may find the same mistake.</summary>
     public void Add(Problem problem)
     {
         if (!_all.Exists(known => known.File == problem.File && known.Line == problem.Line && known.Text == problem.Text))
             _all.Add(problem);
     }
 
-    /// <summary>Reads something of a file. Whatever that fails with is a mistake in the content, and the others are read all the same.</summary>
+    /// <summary>Runs a reader and reports its exceptions as faults of the file. Returns whether there was none.</summary>
     public bool Try(string file, Action read)
     {
         try
@@ -37,7 +37,7 @@ public sealed partial class Problems
         }
         catch (ContentException failure)
         {
-            // Who uses something broken is not to blame.
+            // If a file fails only because it uses a broken one, just the broken one is reported.
             bool isKnown = failure.InnerException is ContentException { HasSource: true } cause
                 && _all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal));
             if (!isKnown)
@@ -50,7 +50,7 @@ public sealed partial class Problems
         return false;
     }
 
-    /// <summary>The engine says "file:line: what".</summary>
+    /// <summary>Adds a fault that the engine found. Its message begins with "file:line: " if the place is known.</summary>
     public void Add(string file, ContentException failure)
     {
         if (Where().Match(failure.Message) is { Success: true } where)

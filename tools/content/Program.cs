@@ -1,9 +1,9 @@
-// Packs what people write under content/ into the resources that the game loads.
+// Checks the files in content/ and compiles them into the resources that the game loads.
 //
-//   Content CONTENT PACKED         packs what has changed since the last time, and follows every name in the content
-//   Content licences FILES TEXT    writes the licences of the files listed in FILES; those below the current folder are the game's own
+//   Content CONTENT PACKED         checks and compiles what has changed since the last time
+//   Content licences FILES TEXT    writes the licences of the files listed in FILES; files below the current folder belong to the game
 //
-// The build does this by itself. Alone it takes seconds: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
+// Every build does this. To run it alone takes seconds: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;
 using Korvel.Logs;
 
@@ -25,7 +25,7 @@ if (args is not [var content, var packed])
     Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
-// What the game's readers log on their way is told below, with its file and line.
+// Errors of the game's loaders are also reported below, with file and line. So this log is shown only if no fault was found.
 var logged = new List<string>();
 Log.Sink = (line, isError) =>
 {
@@ -40,7 +40,7 @@ if (!problems.HasMistakes)
     logged.ForEach(Console.Error.Write);
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
-    // The form that builds and editors know; it has to be one line.
+    // The form that builds and editors recognize, which has to be one line.
     Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): "
         + $"{(problem.IsMistake ? "error" : "warning")} CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
     if (problem.Source.Length > 0)

@@ -4,8 +4,8 @@ using Korvel.Engine;
 namespace Korvel.Content;
 
 /// <summary>
-/// Only a graphics card can compile a shader, and a build may have none. This finds the slips that people make: names that
-/// nobody declares, brackets that stay open, a missing semicolon, something that one part of a pair does not hand to the other.
+/// Checks shaders without a graphics card, which would be needed to compile them. Finds common mistakes: unknown names, open brackets, a missing
+/// semicolon, and inputs of a fragment shader that its vertex shader does not have as outputs.
 /// </summary>
 sealed partial class ShaderCheck
 {
@@ -24,7 +24,11 @@ sealed partial class ShaderCheck
     {
         public bool IsName => char.IsLetter(Text[0]) || Text[0] == '_';
 
-        public bool IsOperand => IsName && !Keywords.Contains(Text) && !TypeNames.Contains(Text) || char.IsAsciiDigit(Text[0]) || Text[0] == '.' && Text.Length > 1;
+        public bool IsNumber => char.IsAsciiDigit(Text[0]) || Text[0] == '.' && Text.Length > 1;
+
+        public bool IsVariable => IsName && !Keywords.Contains(Text) && !TypeNames.Contains(Text);
+
+        public bool IsOperand => IsVariable || IsNumber;
     }
 
     readonly string _file;
@@ -52,49 +56,67 @@ sealed partial class ShaderCheck
             {
                 string first = Path.ChangeExtension(file, "vert");
                 if (!Resources.Content.Has(first))
-                    throw new ContentException($"{file}:1: there is no {first} to go with it");
+                    throw new ContentException($"{file}:1: it needs a {first}");
                 var given = new ShaderCheck(first).Check("out");
                 foreach (var (name, line) in new ShaderCheck(file).Check("in"))
                     if (!given.ContainsKey(name))
-                        throw new ContentException($"{file}:{line}: {first} does not give out \"{name}\"");
+                        throw new ContentException($"{file}:{line}: {first} has no output \"{name}\"");
             });
     }
 
-    /// <summary>The variables that are handed over, with their lines.</summary>
-    Dictionary<string, int> Check(string way)
+    /// <summary>Checks the whole file. Returns the variables that are passed on between the two shaders, with their lines.</summary>
+    /// <param name="direction">"in" or "out".</param>
+    Dictionary<string, int> Check(string direction)
     {
         var passed = new Dictionary<string, int>();
-        var open = new Stack<(Token Bracket, bool IsHead)>();
         for (int i = 0; i < _tokens.Count; i++)
             if (TypeNames.Contains(_tokens[i].Text) && At(i + 1) is { IsName: true })
-                Declare(i + 1, open.Count == 0 && i > 0 && _tokens[i - 1].Text == way ? passed : null);
+                Declare(i + 1, At(i - 1)?.Text == direction ? passed : null);
 
-        bool isAfterHead = false;       // of an if or a loop, whose statement follows at once
+        var open = new Stack<(Token Bracket, bool IsHead)>();
+        bool isAfterHead = false;       // true after the condition of an if or a loop, where the next statement needs no semicolon
         for (int i = 0; i < _tokens.Count; i++)
         {
             var token = _tokens[i];
             var before = At(i - 1);
-            if (token.IsName && before?.Text != "." && !Known.Contains(token.Text) && !_declared.Contains(token.Text))
-                throw Wrong(token, $"there is no \"{token.Text}\"");
-            bool ends = before is { IsOperand: true } or { Text: ")" or "]" } && !isAfterHead;
-            if (ends && (token.IsOperand || token.IsName && token.Text != "in"))
-                throw Wrong(before!.Value, $"something is missing behind \"{before.Value.Text}\", perhaps a semicolon");
+            CheckName(token, before);
+            if (!isAfterHead)
+                CheckSemicolon(token, before);
             isAfterHead = false;
             if (token.Text is "(" or "[" or "{")
                 open.Push((token, before?.Text is "if" or "for" or "while" or "layout"));
             else if (token.Text is ")" or "]" or "}")
-            {
-                if (!open.TryPop(out var opened))
-                    throw Wrong(token, $"this {token.Text} closes nothing");
-                if ("([{".IndexOf(opened.Bracket.Text[0]) != ")]}".IndexOf(token.Text[0]))
-                    throw Wrong(opened.Bracket, $"this {opened.Bracket.Text} is never closed");
-                isAfterHead = opened.IsHead;
-            }
+                isAfterHead = Close(token, open).IsHead;
         }
         return open.TryPop(out var left) ? throw Wrong(left.Bracket, $"this {left.Bracket.Text} is never closed") : passed;
     }
 
-    /// <summary>float a, b = f(c), d;</summary>
+    void CheckName(Token token, Token? before)
+    {
+        bool isMember = before?.Text == ".";
+        if (token.IsName && !isMember && !Known.Contains(token.Text) && !_declared.Contains(token.Text))
+            throw Wrong(token, $"there is no \"{token.Text}\"");
+    }
+
+    /// <summary>Finds two values without an operator or a semicolon between them.</summary>
+    void CheckSemicolon(Token token, Token? before)
+    {
+        bool endsValue = before is { IsOperand: true } or { Text: ")" or "]" };
+        bool beginsValue = token.IsOperand || token.IsName && token.Text != "in";
+        if (endsValue && beginsValue)
+            throw Wrong(before!.Value, $"something is missing after \"{before.Value.Text}\", perhaps a semicolon");
+    }
+
+    (Token Bracket, bool IsHead) Close(Token token, Stack<(Token Bracket, bool IsHead)> open)
+    {
+        if (!open.TryPop(out var opened))
+            throw Wrong(token, $"this {token.Text} closes nothing");
+        if ("([{".IndexOf(opened.Bracket.Text[0]) != ")]}".IndexOf(token.Text[0]))
+            throw Wrong(opened.Bracket, $"this {opened.Bracket.Text} is never closed");
+        return opened;
+    }
+
+    /// <summary>Remembers the names in a declaration, such as: float a, b = f(c), d;</summary>
     void Declare(int at, Dictionary<string, int>? passed)
     {
         while (At(at) is { IsName: true } name && !TypeNames.Contains(name.Text) && !Keywords.Contains(name.Text))

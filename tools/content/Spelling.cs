@@ -1,16 +1,16 @@
 namespace Korvel.Content;
 
-/// <summary>What a message about an unknown name adds, so that nobody has to look the right one up.</summary>
+/// <summary>Suggests the name that was probably meant, for messages about unknown names.</summary>
 static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>Of a name that was remembered only in part.</summary>
+    /// <summary>Letters that a name needs to be searched for inside longer names.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];
 
-    /// <summary>Returns the known name that was probably meant.</summary>
+    /// <summary>Returns "; did you mean ...?" with the most similar name, or an empty string if none is similar.</summary>
     public static string Near(string wrong, IEnumerable<string> known)
     {
         string? best = known.MinBy(name => Distance(wrong, name));
@@ -19,15 +19,15 @@ static class Spelling
         return best != null ? $"; did you mean \"{best}\"?" : "";
     }
 
-    /// <summary>Returns the known name that differs by one slip of the finger, and not only by its number; null without one.</summary>
+    /// <summary>Returns the known name that differs by a single typo, or null. Names that differ only in their number do not count.</summary>
     public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
-    /// <summary>The same, and where nothing is near, all of a short list.</summary>
+    /// <summary>Like Near. If no name is similar, lists all of them, unless there are too many.</summary>
     public static string OneOf(string wrong, IReadOnlyCollection<string> known) =>
         Near(wrong, known) is { Length: > 0 } near ? near : known.Count <= ShortList ? $"; it has {string.Join(", ", known)}" : "";
 
-    /// <summary>How many letters are wrong, missing, too many, or change places with the next.</summary>
+    /// <summary>Counts letters that are wrong, missing, too many, or exchanged with the next one.</summary>
     static int Distance(string a, string b)
     {
         var slips = new int[a.Length + 1, b.Length + 1];

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>Files that the game cannot read, though they lie among its own: in a folder of another kind, with another ending or encoding.</summary>
+/// <summary>Finds files in the content that the game never reads: in an unknown folder, with another extension or encoding.</summary>
 static class Strangers
 {
     static readonly Dictionary<string, string[]> Endings = new()
@@ -11,7 +11,7 @@ static class Strangers
         ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"], ["pictures"] = [".jpg"],
     };
 
-    /// <summary>Everything else is a table, which may also be a single file.</summary>
+    /// <summary>All other kinds of content. Each is a folder of .txt files, or a single one.</summary>
     static readonly string[] Tables = ["colors", "daylight", "effects", "figures", "icons", "moves", "places", "poses", "shapes", "sounds", "texts"];
 
     public static void Check(string content, Problems problems)
@@ -20,9 +20,9 @@ static class Strangers
         foreach (string file in Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'))
                      .Where(static file => !FolderContent.IsLeftover(file) && Path.GetFileName(file) != "README.md"))
             if (!names.Add(file))
-                problems.Add(file, 0, "another file has this name in other capitals; on Windows and macOS only one of them would be there");
+                problems.Add(file, 0, "another file has the same name in other capitals, so Windows and macOS could store only one of them");
             else if (Fault(file) is { } fault)
-                problems.Add(file, 0, "nobody reads this file: " + fault);
+                problems.Add(file, 0, "this file is never read: " + fault);
             else if (!file.StartsWith("pictures/", StringComparison.Ordinal)
                 && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
                 problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");
@@ -33,6 +33,6 @@ static class Strangers
         string folder = file.Split('/', '.')[0];
         string[]? endings = Endings.GetValueOrDefault(folder) ?? (Tables.Contains(folder) ? [".txt"] : null);
         return endings == null ? $"there is no kind of content \"{folder}\"{Spelling.OneOf(folder, [.. Endings.Keys, .. Tables])}"
-            : !endings.Contains(Path.GetExtension(file)) ? $"those of {folder} end in {string.Join(" or ", endings)}" : null;
+            : !endings.Contains(Path.GetExtension(file)) ? $"files in {folder} end in {string.Join(" or ", endings)}" : null;
     }
 }

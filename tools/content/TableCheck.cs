@@ -7,24 +7,24 @@ using Korvel.Engine.Sounds;
 
 namespace Korvel.Content;
 
-/// <summary>Colors, light, shapes, places, figures, poses, movements, icons, effects and sounds: each is read once, as the game does it.</summary>
-/// <param name="given">Names of colors that templates give to shapes.</param>
+/// <summary>Checks the tables (colors, light, shapes, places, figures, sounds and others) by reading every entry once, as the game does.</summary>
+/// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Paint on walls: only the window can draw it, but its numbers are read.</summary>
+    /// <summary>Takes the place of the painter for markings on walls, which needs a window. Reads all values, so that typos are found.</summary>
     sealed class Paint : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
-    /// <summary>More would be drawn one by one for seconds.</summary>
+    /// <summary>Sprites in one effect. More of them would take seconds to appear.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>Seconds; whoever writes 2600 means 2.6.</summary>
+    /// <summary>Seconds. A longer time is probably in milliseconds.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
-    /// <summary>Options that are on or off; any other word would pass for off, or for on.</summary>
+    /// <summary>Options with the values "yes" and "no". The game would take any other value for one of them.</summary>
     static readonly string[] Switches = ["adds", "loop", "mirrored", "solid", "stays"];
 
     readonly HashSet<string> _broken = [];
@@ -32,156 +32,191 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
 
     public void Run()
     {
-        Each("colors", color =>
-        {
-            if (color.Words.Count == 0)
-                throw color.Wrong("a color has six digits, RRGGBB; a # in front of them begins a comment");
-            foreach (string word in color.Words)
-                if (word.Length != 6 || !uint.TryParse(word, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out _))
-                    throw color.Wrong($"'{word}' is no color (RRGGBB)");
-        });
-        Each("daylight", light =>
-        {
-            if (light.Find("like") is { } like)
-            {
-                if (!Has("daylight", like.Text(0)))
-                    throw like.Wrong($"there is no light \"{like.Text(0)}\"");
-                if (_broken.Contains(like.Text(0)))
-                    return;         // that one is to blame
-            }
-            Knows(light, "a light", [.. RootOf("daylight", light, static light => light.Find("like")?.Text(0)).Below.Select(line => line.Word), "like", "air"]);
-            var day = new DaylightTable(light.Word);
-            if (light.Find("victory") is { } victory && !Has("daylight", victory.Text(0)))
-                throw victory.Wrong($"there is no light \"{victory.Text(0)}\"");
-            for (int i = 0; i < 4; i++)
-                Palette.Find(day.Sky.Text(i));
-            _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
-            if (light.Find("exposure") is { } exposure)
-                Within(exposure, "the exposure", exposure.Number(0), 0.05f, 5);
-            if (light.Find("saturation") is { } saturation)
-                Within(saturation, "the saturation", saturation.Number(0), 0, 3);
-            foreach (var color in light.Below.Where(static line => line.Word is "sun-light" or "sky-top" or "sky-horizon" or "ground" or "fog" or "fog-to-sun"))
-                for (int i = 0; i < 3; i++)
-                    Within(color, "light", color.Number(i), 0, 20);
-            if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
-                throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
-            if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
-                throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
-        });
+        Each("colors", CheckColor);
+        Each("daylight", CheckLight);
         string colors = GivenColors();
-        Each("shapes", shape =>
+        Each("shapes", shape => CheckShape(shape, colors));
+        CheckPlaces();
+        Each("figures", CheckFigure);
+        Each("poses", CheckPose);
+        Each("effects", CheckEffect);
+        Each("sounds", CheckSound);
+        Each("moves", CheckMove);
+        Each("icons", CheckIcon);
+        CheckIndentation();
+        foreach (string table in new[] { "shapes", "figures", "poses", "effects", "sounds", "moves", "icons" }.Where(Tables.Has))
+            foreach (var entry in Tables.Read(table).Below.Where(entry => !_broken.Contains(entry.Word)))
+                CheckOptions(entry.Source.Split(':')[0], entry);
+    }
+
+    static void CheckColor(TableLine color)
+    {
+        if (color.Words.Count == 0)
+            throw color.Wrong("a color needs six digits, RRGGBB, without a #, which begins a comment");
+        foreach (string word in color.Words)
+            if (word.Length != 6 || !uint.TryParse(word, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out _))
+                throw color.Wrong($"'{word}' is no color (RRGGBB)");
+    }
+
+    void CheckLight(TableLine light)
+    {
+        if (light.Find("like") is { } like)
         {
-            try
-            {
-                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Source, $"{shape.Word} 0 0 0 {colors}")]);
-            }
-            catch (ContentException failure) when (failure.InnerException is ContentException inside)
-            {
-                throw inside;
-            }
-        });
+            if (!Has("daylight", like.Text(0)))
+                throw like.Wrong($"there is no light \"{like.Text(0)}\"");
+            if (_broken.Contains(like.Text(0)))
+                return;         // the fault is in the other entry
+        }
+        var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
+        Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
+        var day = new DaylightTable(light.Word);
+        if (light.Find("victory") is { } victory && !Has("daylight", victory.Text(0)))
+            throw victory.Wrong($"there is no light \"{victory.Text(0)}\"");
+        for (int i = 0; i < 4; i++)
+            Palette.Find(day.Sky.Text(i));
+        _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
+        CheckBrightness(light);
+        if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
+            throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
+        if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
+            throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
+    }
+
+    static void CheckBrightness(TableLine light)
+    {
+        if (light.Find("exposure") is { } exposure)
+            Within(exposure, "the exposure", exposure.Number(0), 0.05f, 5);
+        if (light.Find("saturation") is { } saturation)
+            Within(saturation, "the saturation", saturation.Number(0), 0, 3);
+        foreach (var color in light.Below.Where(static line => line.Word is "sun-light" or "sky-top" or "sky-horizon" or "ground" or "fog" or "fog-to-sun"))
+            for (int i = 0; i < 3; i++)
+                Within(color, "light", color.Number(i), 0, 20);
+    }
+
+    static void CheckShape(TableLine shape, string colors)
+    {
+        try
+        {
+            new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Source, $"{shape.Word} 0 0 0 {colors}")]);
+        }
+        catch (ContentException failure) when (failure.InnerException is ContentException inside)
+        {
+            throw inside;
+        }
+    }
+
+    void CheckPlaces()
+    {
         foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
             foreach (var line in Lines(file))
                 if (problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()) { Drawn = (shape, _, _) => shape.Text("solid") }.Draw([line])))
-                    Options(file, line);
-        Each("figures", figure =>
+                    CheckOptions(file, line);
+    }
+
+    static void CheckFigure(TableLine figure)
+    {
+        Knows(figure, "a figure", ["wears", "colors"]);
+        Within(figure, "width", figure.Number("width", 1), 0.5f, 2);
+        if (figure["wears"].Words.Count == 0)
+            throw figure["wears"].Wrong("the figure would be invisible: this line has to say what it wears");
+        try
         {
-            Knows(figure, "a figure", ["wears", "colors"]);
-            Within(figure, "width", figure.Number("width", 1), 0.5f, 2);
-            if (figure["wears"].Words.Count == 0)
-                throw figure["wears"].Wrong("nobody would see it: here stands what it is made of");
-            try
+            new ShapeReader(new MeshBuilder()).DrawFigure(figure);
+        }
+        catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
+        {
+            // All shapes were drawn before, with every color. If one fails now, this figure does not pass the color that it needs.
+            throw figure["colors"].Wrong(failure.Message, failure);
+        }
+    }
+
+    static void CheckPose(TableLine pose)
+    {
+        RootOf("poses", pose, static pose => pose.Text("like"));
+        Pose.Read(pose.Word);
+        if (pose.Find("hips") is { } hips)
+            Within(hips, "the height of the hips", hips.Number(1), -2, 2);
+    }
+
+    static void CheckEffect(TableLine effect)
+    {
+        if (effect.Number("seconds", 0) > LongestEffect)
+            throw effect.Wrong($"an effect lasts at most {LongestEffect} seconds");
+        _ = (effect.Vector("light", default), effect.Number("lit", 0));
+        foreach (var sprites in effect.Below)
+            At(sprites, () =>
             {
-                new ShapeReader(new MeshBuilder()).DrawFigure(figure);
-            }
-            catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
-            {
-                // Shapes were read before, with all colors that there are: this figure does not give one that it wears.
-                throw figure["colors"].Wrong(failure.Message, failure);
-            }
-        });
-        Each("poses", pose =>
+                SpriteRecipe.Read(sprites);
+                if (sprites.Number("many", 1) is not (>= 1 and <= MostSprites) || sprites.Number("life", 1) is not (> 0 and <= LongestEffect))
+                    throw sprites.Wrong($"'many' has to be 1 to {MostSprites}, and 'life' above 0 and at most {LongestEffect} seconds");
+            });
+    }
+
+    static void CheckSound(TableLine sound)
+    {
+        if (sound.Number("seconds", 1) is not (> 0 and <= 60))
+            throw sound.Wrong("a sound has to last more than 0 and at most 60 seconds");
+        Within(sound, "volume", sound.Number("volume", 0.1f), 0.001f, 1);
+        foreach (var part in sound.Below)
+            if (sound.Text("seconds") != null && part.Number("at", 0) >= sound.Number("seconds", 1))
+                throw part.Wrong("this is never heard: the sound ends before it begins");
+        Recipe.Read(Resources.Load<AudioClip>(sound.Word)!);
+    }
+
+    void CheckMove(TableLine move)
+    {
+        if (move.Below is [.., var last] && Numbers.TryRead(last.Word, out float end))
+            Within(last, "the time", end, 0, LongestMove);
+        foreach (var moment in move.Below)
+            if (!Has("poses", moment.Text(0)))
+                throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
+        if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
+            _broken.Add(move.Word);         // the fault is in the pose
+        else
+            BodyMove.Read(move.Word);
+    }
+
+    static void CheckIcon(TableLine icon)
+    {
+        Within(icon, "the height", icon.Number(0), 16, 1024);
+        if (icon.Text("portrait") is { Length: > 0 } figure)
         {
-            RootOf("poses", pose, static pose => pose.Text("like"));
-            Pose.Read(pose.Word);
-            if (pose.Find("hips") is { } hips)
-                Within(hips, "the height of the hips", hips.Number(1), -2, 2);
-        });
-        Each("effects", effect =>
-        {
-            if (effect.Number("seconds", 0) > LongestEffect)
-                throw effect.Wrong($"an effect has no more than {LongestEffect} seconds");
-            _ = (effect.Vector("light", default), effect.Number("lit", 0));
-            foreach (var sprites in effect.Below)
-                At(sprites, () =>
-                {
-                    SpriteRecipe.Read(sprites);
-                    if (sprites.Number("many", 1) is not (>= 1 and <= MostSprites) || sprites.Number("life", 1) is not (> 0 and <= LongestEffect))
-                        throw sprites.Wrong($"'many' goes from 1 to {MostSprites}, and 'life' is above 0 and no more than {LongestEffect} seconds");
-                });
-        });
-        Each("sounds", sound =>
-        {
-            if (sound.Number("seconds", 1) is not (> 0 and <= 60))
-                throw sound.Wrong("a sound has more than 0 seconds, and no more than 60");
-            Within(sound, "volume", sound.Number("volume", 0.1f), 0.001f, 1);
-            foreach (var part in sound.Below)
-                if (sound.Text("seconds") != null && part.Number("at", 0) >= sound.Number("seconds", 1))
-                    throw part.Wrong("nobody would hear this: the sound has ended before it begins");
-            Recipe.Read(Resources.Load<AudioClip>(sound.Word)!);
-        });
-        Each("moves", move =>
-        {
-            if (move.Below is [.., var last] && Numbers.TryRead(last.Word, out float end))
-                Within(last, "the time", end, 0, LongestMove);
-            foreach (var moment in move.Below)
-                if (!Has("poses", moment.Text(0)))
-                    throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
-            if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-                _broken.Add(move.Word);         // its pose is to blame
-            else
-                BodyMove.Read(move.Word);
-        });
-        Each("icons", icon =>
-        {
-            Within(icon, "the height", icon.Number(0), 16, 1024);
-            if (icon.Text("portrait") is not { Length: > 0 } figure)
-            {
-                if (icon.Below.Count == 0)
-                    throw icon.Wrong("nobody would see it: the lines below it say what is drawn");
-                _ = (icon.Number(1), icon.Number(2));
-                new ShapeReader(new MeshBuilder()).Draw(icon.Below);
-            }
-            else if (!Has("figures", figure))
+            if (!Has("figures", figure))
                 throw icon.Wrong($"there is no figure \"{figure}\"");
-        });
-        // Only shapes and music have more below their lines.
+            return;
+        }
+        if (icon.Below.Count == 0)
+            throw icon.Wrong("the icon would be empty: the lines below it have to say what is drawn");
+        _ = (icon.Number(1), icon.Number(2));
+        new ShapeReader(new MeshBuilder()).Draw(icon.Below);
+    }
+
+    /// <summary>Reports lines that are indented too far. Only shapes, icons and sounds have more than two levels.</summary>
+    void CheckIndentation()
+    {
         foreach (string table in new[] { "colors", "daylight", "figures", "poses", "effects", "moves" }.Where(Tables.Has))
             foreach (var line in Tables.Read(table).Below.SelectMany(entry => table == "colors" ? [entry] : entry.Below))
                 if (line.Below is [var lost, ..])
-                    problems.Try(table, () => throw lost.Wrong($"nobody reads this below '{line.Word}': it begins too far to the right"));
-        foreach (string table in new[] { "shapes", "figures", "poses", "effects", "sounds", "moves", "icons" }.Where(Tables.Has))
-            foreach (var entry in Tables.Read(table).Below.Where(entry => !_broken.Contains(entry.Word)))
-                Options(entry.Source.Split(':')[0], entry);
+                    problems.Try(table, () => throw lost.Wrong($"this line is never read, because it is indented below '{line.Word}'"));
     }
 
-    /// <summary>An option that nothing asked for while its line was read is misspelt, or belongs to another kind of line.</summary>
-    void Options(string file, TableLine line)
+    /// <summary>Reports options that were not read while their entry was drawn or played: they are misspelt, or belong to another kind of line.</summary>
+    void CheckOptions(string file, TableLine line)
     {
         foreach (string name in line.Unread)
             if (!IsColor(line, name))
-                problems.Try(file, () => throw line.Wrong($"there is nothing that '{name}' could change"));
+                problems.Try(file, () => throw line.Wrong($"'{name}' has no effect here"));
         foreach (var (name, text) in line.Options)
             if (Switches.Contains(name) && text is not ("yes" or "no"))
                 problems.Try(file, () => throw line.Wrong($"'{name}' is yes or no, not '{text}'"));
         foreach (var below in line.Below)
-            Options(file, below);
+            CheckOptions(file, below);
     }
 
-    /// <summary>Whoever places a shape, or says what a figure wears, gives colors that only these know.</summary>
+    /// <summary>Whether an option is a color for the shape that the line places. Only the shape itself knows its colors.</summary>
     bool IsColor(TableLine line, string name) => line.Word == "colors" || Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
 
-    /// <summary>Every word in a shape, and in those that it is made of, that could be a color's name.</summary>
+    /// <summary>Returns every word in a shape and the shapes inside it, because each could be the name of a color.</summary>
     HashSet<string> Wanted(string shape)
     {
         if (_wanted.TryGetValue(shape, out var words))
@@ -200,23 +235,23 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
 
-    /// <summary>A point that was forgotten makes a hundred of one: .88 and 88.</summary>
+    /// <summary>Checks the range of a number. Most faults are a forgotten decimal point, such as 88 instead of .88.</summary>
     static void Within(TableLine line, string what, float number, float least, float most)
     {
         if (!(number >= least && number <= most))
-            throw line.Wrong(FormattableString.Invariant($"{what} goes from {least} to {most}, and here it is {number}"));
+            throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>What an entry begins with that is like another, which may be like a third: the last of them, which says everything itself.</summary>
+    /// <summary>Follows "like" from entry to entry, and returns the one that depends on no other.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };
         while (modelOf(entry) is { Length: > 0 } model)
-            entry = seen.Add(model) ? Tables.Read(table)[model] : throw entry.Wrong($"it is like \"{model}\", which begins with this one itself");
+            entry = seen.Add(model) ? Tables.Read(table)[model] : throw entry.Wrong($"it is like \"{model}\", which is like this one");
         return entry;
     }
 
-    /// <summary>A misspelt line, or a second one of the same name, would be passed over in silence.</summary>
+    /// <summary>Reports unknown lines and repeated ones, which the game would ignore.</summary>
     static void Knows(TableLine entry, string what, HashSet<string> words)
     {
         var seen = new HashSet<string>();
@@ -224,10 +259,10 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!words.Contains(line.Word))
                 throw line.Wrong($"{what} has no such line");
             else if (!seen.Add(line.Word))
-                throw line.Wrong($"{what} has this line once");
+                throw line.Wrong($"{what} has this line only once");
     }
 
-    /// <summary>All entries of all files of a table. One mistake does not hide the others.</summary>
+    /// <summary>Reads all entries of a table, even if some have faults.</summary>
     void Each(string table, Action<TableLine> read)
     {
         var names = new Dictionary<string, TableLine>();
@@ -236,13 +271,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 if (!problems.Try(file, () =>
                 {
                     if (!names.TryAdd(line.Word, line))
-                        throw line.Wrong($"this name is taken; it stands in {names[line.Word].Source} too");
+                        throw line.Wrong($"this name is used already, in {names[line.Word].Source}");
                     At(line, () => read(line));
                 }))
                     _broken.Add(line.Word);
     }
 
-    /// <summary>A mistake that does not say where it is, is here.</summary>
+    /// <summary>Adds the position of the line to exceptions without one.</summary>
     static void At(TableLine line, Action read)
     {
         try
@@ -262,10 +297,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>
-    /// A shape may use colors that only those give who place it. Alone it gets every name that anybody gives to any shape; a
-    /// name that nobody gives is a mistake.
-    /// </summary>
+    /// <summary>Returns all colors that files pass to shapes, as options. With them every shape can be drawn alone, except those with a missing color.</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

@@ -6,10 +6,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// What components in scenes, templates and assets name, with the line where it stands. The reader of these files knows only
-/// that it is a text.
-/// </summary>
+/// <summary>Finds names in the components of scenes, templates and assets, with their lines. Their loader only knows that they are strings.</summary>
 sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> found)
 {
     static readonly Dictionary<(Type, string), string> Kinds = new()
@@ -29,7 +26,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
         [(typeof(Label), nameof(Label.Line))] = "color",
     };
 
-    /// <summary>An object with its components and children.</summary>
+    /// <summary>Reads an object with its components and children.</summary>
     public void Read(YamlNode node)
     {
         if (node is not YamlMappingNode tree)
@@ -62,7 +59,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
                 found(new("name of a color", $"{key}", file, (int)key.Start.Line), null);
                 found(new("color", $"{value}", file, (int)value.Start.Line), null);
             }
-        // A resource has the same form, but then the field is none of text.
+        // A resource is written in the same way, but its field is no string.
         if (kind.Length == 0 && node is YamlScalarNode { Value: ['@', ..] } && TypeOf(member) == typeof(string))
             kind = "record";
         if (kind.Length > 0)

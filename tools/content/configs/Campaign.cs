@@ -1,6 +1,6 @@
-// The order of the levels stands once: in the lists "levels" of the locations, which the campaign has one after another. What the
-// game wants to have counted is made from it: the numbers of levels, where locations begin and end, a record
-// "@difficulty/level_N" for each level and the list of who waits there, both from the level's own file.
+// The order of the levels is written in one place: the lists "levels" of the locations, in the order of the campaign. From it come the
+// numbers of the levels, and the first and last level of each location. Each level's own file says how hard it is and which enemies
+// come: those fields become the record "@difficulty/level_N" and the list on the level's card.
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 
@@ -16,7 +16,7 @@ public sealed class Campaign
     readonly ConfUnitsList _cards = new();
     readonly List<DesignData.Entry> _levels = [];
 
-    /// <summary>In their order.</summary>
+    /// <summary>In the order of the campaign.</summary>
     internal List<DesignData.Entry> Locations { get; }
 
     public Campaign(DesignData data)
@@ -25,7 +25,7 @@ public sealed class Campaign
         Locations = [.. data.All<ConfGameLevels>().SelectMany(campaign => campaign.locations).Distinct().Select(data.Find).OfType<DesignData.Entry>()];
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfLevel or ConfLocation))
             foreach (string key in Counted.Where(key => entry.Node.Children.ContainsKey(key)))
-                data.Fault(entry, key, $"{key} is counted from the lists \"{Levels}\" of the locations; leave it out");
+                data.Fault(entry, key, $"{key} is calculated from the lists \"{Levels}\" of the locations; leave it out");
         foreach (var location in Locations)
             Count(location);
         if (_levels.Count > 0)
@@ -39,13 +39,13 @@ public sealed class Campaign
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
     }
 
-    /// <summary>Whether a field stands in the files and not in the schema.</summary>
+    /// <summary>Whether a field of a level or location is read by this class. Such fields are not in the schema.</summary>
     public static bool Reads(object record, string key) =>
-        record is ConfLocation && key == Levels || record is ConfLevel && key is Difficulty or Enemies;
+        record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>The card of a level has to name everybody who comes there, and nobody else; and stars ask for no more than come.</summary>
-    /// <param name="placed">How many enemies stand there from the beginning.</param>
-    /// <param name="scripted">Whether a script of that name brings somebody.</param>
+    /// <summary>Checks that the card of a level lists exactly the enemies that come, and that its stars do not ask for more.</summary>
+    /// <param name="placed">The number of enemies that are in the scene from the start.</param>
+    /// <param name="scripted">Returns whether the script with the first name creates the enemy with the second.</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)
     {
         foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))
@@ -53,9 +53,9 @@ public sealed class Campaign
             new Playable(_data).CheckStars(level, comers.Count + placed);
             var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
             foreach (string twice in card.Where((name, i) => card.IndexOf(name) < i))
-                _data.Fault(level, Enemies, $"{twice} is named twice");
+                _data.Fault(level, Enemies, $"{twice} is listed twice");
             foreach (string missing in comers.Where(name => _data.Has(name) && !_data.IsBroken(name)).Except(card))
-                _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");
+                _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml but is not listed here");
             foreach (string name in card.Except(comers).Where(name => !scripted(((ConfLevel)level.Record).script.module, name)))
                 _data.Fault(level, Enemies, $"{name} does not come in scenes/{scene}.yaml");
         }
@@ -81,7 +81,7 @@ public sealed class Campaign
             if (level.Node.Children.TryGetValue(Difficulty, out var difficulty) && difficulty is YamlMappingNode fields)
                 _data.Add($"@difficulty/level_{_levels.Count}", new ConfLevelDifficulty { hp_mult = 1, damage_mult = 1 }, level.File, fields);
             else
-                _data.Fault(level, Difficulty, $"a level says how hard it is: \"{Difficulty}: {{hp_mult: 1, damage_mult: 1}}\"");
+                _data.Fault(level, Difficulty, $"a level needs its difficulty: \"{Difficulty}: {{hp_mult: 1, damage_mult: 1}}\"");
         }
         location.finish_level_index = (uint)_levels.Count - 1;
     }

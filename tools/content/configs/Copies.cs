@@ -4,15 +4,15 @@ using Entry = Korvel.Content.DesignData.Entry;
 namespace Korvel.Content;
 
 /// <summary>
-/// Most records begin as a copy of another, and what is forgotten then exists and fits: the icon, the model, the sound, the loot. While
-/// something is being made it may be meant, so it is asked about and stops nothing.
+/// Warns of values that were probably forgotten when a record was copied: the icon, the template, the sound, the loot. They may be intended, so
+/// the game can still be built.
 /// </summary>
 static class Copies
 {
     static readonly string[] Looks = ["icon", "tmp_icon", "prefab", "preview_path", "shoot_sfx"];
 
-    /// <param name="played">Sounds that scripts play once.</param>
-    /// <param name="spoken">All texts in the game's own code.</param>
+    /// <param name="played">The sounds that scripts play once.</param>
+    /// <param name="spoken">All string literals in the game's C# code.</param>
     public static void Check(DesignData data, HashSet<string> played, HashSet<string> spoken)
     {
         CheckLooks(data);
@@ -22,22 +22,23 @@ static class Copies
         {
             bool isHeardElsewhere = spoken.Contains(weapon.shoot_sfx) || Playable.IsPlayers(weapon) && played.Contains(weapon.shoot_sfx);
             if (isHeardElsewhere && at.Node.Field("shoot_sfx") != null)
-                data.Ask(at, "shoot_sfx", $"{weapon.shoot_sfx} is heard when something else happens: is it a shot?");
+                data.Ask(at, "shoot_sfx", $"{weapon.shoot_sfx} is also played for something else: is it the right sound for a shot?");
         });
         data.Each<ConfBosses>((at, bosses) => CheckBosses(data, at, bosses));
         CheckOffers(data);
         CheckLoot(data);
     }
 
-    /// <summary>Enemies share what they hold, and a level may have the scene of another. What three things have is made for all.</summary>
+    /// <summary>Looks for icons, templates and sounds that exactly two records share. Weapons of enemies and scenes of levels are often shared.</summary>
     static void CheckLooks(DesignData data)
     {
-        var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0
-            && entry.Record is not ConfLevel && (entry.Record is not ProtoWeapon held || Playable.IsPlayers(held)));
+        var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0 && !MayShare(entry.Record));
         foreach (string field in Looks)
             foreach (var same in seen.GroupBy(entry => entry.Node.Text(field)).Where(static same => same.Key.Length > 0))
                 if (same.DistinctBy(static entry => entry.Node.Text("name")).ToList() is [var one, var other])
                     AskBoth(data, (one, field), (other, field), it => $"{it.Name} has this {field}, too: is one of them a copy?");
+
+        static bool MayShare(ConfBase record) => record is ConfLevel || record is ProtoWeapon weapon && !Playable.IsPlayers(weapon);
     }
 
     static void CheckButton(DesignData data, Entry at)
@@ -45,7 +46,7 @@ static class Copies
         string icon = at.Node.Text("icon");
         foreach (string button in new[] { "button_icon", "icon_button" })
             if (icon.Length > 0 && at.Node.Text(button) is { Length: > 0 } shown && shown != icon)
-                data.Ask(at, button, $"its button shows {shown}, and everything else {icon}");
+                data.Ask(at, button, $"its button shows {shown}, but other places show {icon}");
     }
 
     static void CheckBosses(DesignData data, Entry at, ConfBosses bosses)
@@ -54,7 +55,7 @@ static class Copies
         {
             var icons = data.All<ProtoUnit>().Where(unit => unit.name == boss.name).Select(static unit => unit.icon).ToList();
             if (icons.Count > 0 && !icons.Contains(boss.icon))
-                data.Ask(at, "bosses", $"{boss.name} has {boss.icon} here, and {icons[0]} in a fight");
+                data.Ask(at, "bosses", $"{boss.name} has {boss.icon} here, but {icons[0]} in a fight");
         }
     }
 
@@ -69,15 +70,15 @@ static class Copies
         });
     }
 
-    /// <summary>A level and a chest, for example, hardly ever give the same.</summary>
+    /// <summary>Looks for records of different classes that give the same loot, such as a level and a chest.</summary>
     static void CheckLoot(DesignData data)
     {
         foreach (var givers in data.Entries.GroupBy(static entry => LootOf(entry.Record).Table).Where(static givers => givers.Key > 0))
             if (givers.DistinctBy(static giver => giver.Type).ToList() is [var one, var other, ..])
-                AskBoth(data, (one, LootOf(one.Record).Field), (other, LootOf(other.Record).Field), it => $"{it.Name} gives the same, and is a {it.Type.Name}");
+                AskBoth(data, (one, LootOf(one.Record).Field), (other, LootOf(other.Record).Field), it => $"{it.Name} gives the same loot, although it is a {it.Type.Name}");
     }
 
-    /// <summary>Either may be the copy.</summary>
+    /// <summary>Warns at both records, because either may be the copy.</summary>
     static void AskBoth(DesignData data, (Entry At, string Field) one, (Entry At, string Field) other, Func<Entry, string> say)
     {
         data.Ask(one.At, one.Field, say(other.At));

@@ -1,16 +1,15 @@
-// Design data as people write it: a file of content/configs, or an entry of a list there, is one record.
+// Reads the design data in content/configs. Each file is one record or a list of records:
 //
 //   class: ProtoWeapon                  content/configs/weapons/pistol.yaml is "@weapons/pistol"
 //   name: Weapons/Pistol
-//   script: weapon.Player               a function of a script
+//   script: weapon.Player               a script function
 //   equipment_slot: [WEAPON_1]
-//   upgrade_resource: "@stocks/money"   another record by its name, wherever an id is wanted
+//   upgrade_resource: "@stocks/money"   another record by its name, in a field that holds an id
 //   tech_stats: {magazine: 8}
 //
-// In a file with a list, "strid: kills" names an entry after the file; with "@" in front a name stands for itself. The number
-// of a record is the CRC-32 of its name unless "id:" gives one; what a saved game can name must have one. Where a list may hold
-// derived records, an entry says its class. After "- &pike", another entry takes over its fields by "<<: *pike". Rows that grow
-// evenly are one: see Growth.
+// In a list, "strid: kills" names a record after its file: "@tasks/kills". With an "@" it is the whole name. The id of a record is the CRC-32
+// of its name, unless "id:" gives another one, which is necessary for everything in saved games. If a list accepts several classes, each
+// entry says its own. After "- &pike", another entry copies its fields with "<<: *pike". For rows that grow evenly, see Growth.
 using System.Collections;
 using System.Globalization;
 using System.Text.RegularExpressions;
@@ -33,7 +32,7 @@ public sealed partial class DesignData
     readonly Dictionary<string, Entry> _byName = [];
     readonly Dictionary<uint, Entry> _byId = [];
 
-    /// <summary>Records and files that could not be read. Who names them is not to blame.</summary>
+    /// <summary>Names of records and files that cannot be read. Others that refer to them are not reported.</summary>
     readonly List<string> _broken = [];
     readonly HashSet<uint> _named = [];
 
@@ -41,12 +40,12 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
-    /// <summary>States of units and weapons, where they stand.</summary>
+    /// <summary>The states of all units and weapons, with their lines.</summary>
     public List<OutsideName> States { get; } = [];
 
     public Campaign Campaign { get; }
 
-    /// <param name="files">Path below the folder of the content, and text.</param>
+    /// <param name="files">Paths relative to the content, with the text of the files.</param>
     public DesignData(IEnumerable<(string Path, string Text)> files, Problems problems)
     {
         _problems = problems;
@@ -61,25 +60,30 @@ public sealed partial class DesignData
 
     public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
-    /// <summary>Whether every file could be read, so that nothing is missing only for that.</summary>
+    /// <summary>Whether every file could be read. If not, records may only seem to be missing.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
-    /// <summary>Whether a text can say it: "@abilities/medkit.level_stats.heal". What a record leaves out is 0, and says nothing.</summary>
-    internal bool HasNumber(string name) =>
-        name.Split('.') is [var record, .. var fields] && (IsBroken(record) || AutogenBundle.FindNumber(_byName.GetValueOrDefault(record)?.Record, string.Join('.', fields)) is not (null or 0));
+    /// <summary>Whether a text can contain the value of this field: "@abilities/medkit.level_stats.heal". Fields that are 0 or left out do not count.</summary>
+    internal bool HasNumber(string name)
+    {
+        string[] parts = name.Split('.', 2);
+        if (IsBroken(parts[0]))
+            return true;
+        return AutogenBundle.FindNumber(_byName.GetValueOrDefault(parts[0])?.Record, parts.ElementAtOrDefault(1) ?? "") is not (null or 0);
+    }
 
-    /// <summary>Returns the class of a record, or null when there is no such record.</summary>
+    /// <summary>Returns the class of a record, or null if there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
 
-    /// <summary>Whether another record names it.</summary>
+    /// <summary>Whether any record refers to this one.</summary>
     internal bool IsNamed(uint id) => _named.Contains(id);
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
 
-    /// <summary>All records of a kind, and those derived from it.</summary>
+    /// <summary>Returns all records of a class, including derived ones.</summary>
     internal IEnumerable<T> All<T>() => Entries.Select(static entry => entry.Record).OfType<T>();
 
-    /// <summary>Runs a check on every record of a kind, and on those derived from it.</summary>
+    /// <summary>Calls a function for every record of a class, including derived ones.</summary>
     internal void Each<T>(Action<Entry, T> check)
     {
         foreach (var entry in Entries)
@@ -87,7 +91,7 @@ public sealed partial class DesignData
                 check(entry, record);
     }
 
-    /// <summary>Adds a record that no file has as a whole; its fields stand in a part of one.</summary>
+    /// <summary>Adds a record that has no file of its own: its fields are a part of another record.</summary>
     internal void Add(string name, ConfBase record, string file, YamlMappingNode fields)
     {
         var type = AutogenBundle.Type(record.GetType().Name)!;
@@ -103,16 +107,13 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>
-    /// Saved games name levels, items and others by their number. One that is made from the name would change with it, and
-    /// take stars and items from every player.
-    /// </summary>
+    /// <summary>Reports records in saved games without an "id" of their own: if they were renamed, players would lose what they have.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
         foreach (var entry in Entries)
             if (Text(entry.Node, "id") == null && saved.Any(type => type.IsAssignableFrom(entry.Type.Type)))
-                Fault(entry.File, entry.Node, $"saved games name {entry.Name} by its number, which a new name must not change; add \"id: {entry.Id}\"");
+                Fault(entry.File, entry.Node, $"saved games refer to {entry.Name} by its id, which must not change with its name; add \"id: {entry.Id}\"");
     }
 
     public void CheckNeededFields()
@@ -123,7 +124,9 @@ public sealed partial class DesignData
 
     void CheckNeededFields(RecordType type, YamlMappingNode node, string file)
     {
-        if (type.Fields.Select(field => field.Name).Where(name => !node.Children.ContainsKey(name) && SchemaNotes.IsNeeded(_notes.Of(type.Name, name))).ToList() is { Count: > 0 } missing)
+        var missing = type.Fields.Select(field => field.Name)
+            .Where(name => !node.Children.ContainsKey(name) && SchemaNotes.IsNeeded(_notes.Of(type.Name, name))).ToList();
+        if (missing.Count > 0)
             Fault(file, node, $"a {type.Name} needs its {string.Join(", ", missing)}");
     }
 
@@ -155,7 +158,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>"<<: *other" takes over what the record does not say itself, but never who the other is.</summary>
+    /// <summary>Copies the fields from "<<: *other" that the record does not have itself. Its id and name are never copied.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -176,19 +179,25 @@ public sealed partial class DesignData
             Fault(file, node, "a record in a list needs a name: \"strid: ...\"");
             return;
         }
-        var type = Text(node, "class") is { } className ? AutogenBundle.Type(className) : null;
+        string? className = Text(node, "class");
+        var type = className != null ? AutogenBundle.Type(className) : null;
         if (type?.Create() is not ConfBase record)
         {
             _broken.Add(name);
-            Fault(file, node.Children.TryGetValue("class", out var written) ? written : node, Text(node, "class") is { } wrong
-                ? $"\"{wrong}\" is no record that can stand alone" + Spelling.Near(wrong, AutogenBundle.Types.Select(known => known.Name))
-                : "a record says what it is: \"class: ...\"");
+            Fault(file, node.Field("class") ?? node, className == null ? "a record needs its class: \"class: ...\""
+                : $"there are no records of the class \"{className}\"" + Spelling.Near(className, AutogenBundle.Types.Select(known => known.Name)));
             return;
         }
-        uint id = name.ToCrc32();
-        if (Text(node, "id") is { } number && (!uint.TryParse(number, CultureInfo.InvariantCulture, out id) || id == 0))
-            Fault(file, node.Children["id"], $"\"{number}\" is no number for a record");
-        Enter(new(id, name, type, record, file, node));
+        Enter(new(ReadId(node, file) ?? name.ToCrc32(), name, type, record, file, node));
+    }
+
+    uint? ReadId(YamlMappingNode node, string file)
+    {
+        if (Text(node, "id") is not { } text)
+            return null;
+        if (!uint.TryParse(text, CultureInfo.InvariantCulture, out uint id) || id == 0)
+            Fault(file, node.Children["id"], $"\"{text}\" is no id; it has to be a whole number above 0");
+        return id;
     }
 
     void Enter(Entry entry)
@@ -196,10 +205,10 @@ public sealed partial class DesignData
         var (id, name, _, record, file, node) = entry;
         (record.id, record.strid) = (id, name);
         if (!_byName.TryAdd(name, entry))
-            Fault(file, node, $"{name} stands in {_byName[name].File} already");
+            Fault(file, node, $"{_byName[name].File} has a record {name}, too");
         else if (!_byId.TryAdd(id, entry))
         {
-            // Either may be the copy.
+            // Reports both, because either may be the copy.
             Share(_byId[id], entry);
             Share(entry, _byId[id]);
         }
@@ -207,7 +216,7 @@ public sealed partial class DesignData
             Entries.Add(entry);
 
         void Share(Entry one, Entry other) =>
-            Fault(one.File, one.Node, $"{one.Name} has the same number as {other.Name}; the newer one takes its own, and this one's is \"id: {one.Name.ToCrc32()}\"");
+            Fault(one.File, one.Node, $"{one.Name} has the same id as {other.Name}; if this record is the newer one, give it \"id: {one.Name.ToCrc32()}\"");
     }
 
     void ReadFields(object record, RecordType type, YamlMappingNode node, string file, bool isEntry)
@@ -230,7 +239,7 @@ public sealed partial class DesignData
             string note = NoteOf(type, field, node);
             if (!field.IsList)
             {
-                // A nested record keeps the defaults that the field gives it, until the file says otherwise.
+                // A nested record keeps the default values of this field where the file says nothing.
                 object? present = field.Kind == FieldKind.Record ? field.GetObject!(record) : null;
                 if (ReadValue(field, note, value, file, present) is { } read)
                     Set(record, field, read);
@@ -257,29 +266,40 @@ public sealed partial class DesignData
         CheckNumbers(record, type, node, file);
     }
 
-    /// <summary>Once all fields are read, since one may be the bound of another.</summary>
+    /// <summary>Checks the limits of numbers. All fields must have been read, because one may be the limit of another.</summary>
     void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
     {
         foreach (var field in type.Fields)
-            if (field is { IsList: false, GetNumber: { } read } && SchemaNotes.Misfit(NoteOf(type, field, node), read(record), NumberOf) is { } rule)
-                if (node.Children.TryGetValue(field.Name, out var value))
-                    Fault(file, value, $"{field.Name} is {value}, but has to be {rule}");
-                else if (Array.Exists(rule.Split(' '), word => node.Children.ContainsKey(word)))
-                    Fault(file, node, $"{field.Name} is left out, and so {read(record)}, but has to be {rule}");
+        {
+            if (field.IsList || field.GetNumber == null)
+                continue;
+            double number = field.GetNumber(record);
+            if (SchemaNotes.Misfit(NoteOf(type, field, node), number, NumberOf) is not { } rule)
+                continue;
+            bool refersToWrittenField = Array.Exists(rule.Split(' '), word => node.Children.ContainsKey(word));
+            if (node.Field(field.Name) is { } value)
+                Fault(file, value, $"{field.Name} is {value}, but has to be {rule}");
+            else if (refersToWrittenField)
+                Fault(file, node, $"{field.Name} is left out, which means {number}, but has to be {rule}");
+        }
 
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>The first row that is wrong after the one before it: those behind it may be right.</summary>
+    /// <summary>Checks that rows are in order. Only the first wrong row of each field is reported, because those after it may be right.</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))
-            for (int i = 0; i < rows.Count; i++)
-                if (SchemaNotes.MisfitInRow(_notes.Of(type.Name, field.Name), i, field.GetNumber!(rows[i]!), field.GetNumber(rows[Math.Max(i - 1, 0)]!)) is { } rule)
+        {
+            string note = _notes.Of(type.Name, field.Name);
+            double[] numbers = [.. rows.Cast<object>().Select(field.GetNumber!)];
+            for (int i = 0; i < numbers.Length; i++)
+                if (SchemaNotes.MisfitInRow(note, i, numbers[i], numbers[Math.Max(i - 1, 0)]) is { } rule)
                 {
                     Fault(file, nodes.Children[i], $"{field.Name} is {Text((YamlMappingNode)nodes.Children[i], field.Name) ?? "0"}, but has to be {rule}");
                     break;
                 }
+        }
     }
 
     void ReadGrowth(object record, RecordField field, YamlMappingNode node, string file)
@@ -306,7 +326,7 @@ public sealed partial class DesignData
             field.SetObject!(record, value);
     }
 
-    /// <summary>Reads a value of a field; null after a fault.</summary>
+    /// <summary>Reads a single value. After a fault, returns null.</summary>
     object? ReadValue(RecordField field, string note, YamlNode node, string file, object? present = null)
     {
         if (field.Kind == FieldKind.Record)
@@ -357,7 +377,7 @@ public sealed partial class DesignData
         var type = AutogenBundle.Type(field.TypeName)!;
         if (type.Type == typeof(ConfQuill) && node is YamlScalarNode { Value: { } function })
         {
-            // What a script declares stands in a namespace of the script's name.
+            // The functions of a script are in a namespace with its name.
             if (function.Length == 0)
                 return new ConfQuill();
             OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { Calls = SchemaNotes.Calls(note) });
@@ -412,7 +432,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>The schema's comment; where it leaves the choice to another field, that field's present member decides.</summary>
+    /// <summary>Returns the comment of a field in the schema. If it says "see Enum...", the chosen member of that enumeration has the comment.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";
@@ -440,13 +460,13 @@ public sealed partial class DesignData
 
     internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 
-    /// <summary>Asks about something that may be meant.</summary>
+    /// <summary>Adds a warning about something that may be intended.</summary>
     internal void Ask(Entry entry, string key, string text) =>
         _problems.Add(new(entry.File, (int)(entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node).Start.Line, text, IsMistake: false));
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>A name that does not begin with that of its file.</summary>
+    /// <summary>Matches a record's name that does not depend on its file.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

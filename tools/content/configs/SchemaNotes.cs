@@ -5,8 +5,8 @@ using static System.FormattableString;
 namespace Korvel.Content;
 
 /// <summary>
-/// What a field of the schema refers to and may be, read from the comments there: "-> ConfTask", "term", "sprite", "0 to 1",
-/// "needed". So the check knows as much as a person who reads the schema.
+/// Reads the comments behind the fields in records.schema, because they say which values a field accepts: "-> ConfTask" for the id of such a
+/// record, "term" for the name of a text, "0 to 1", "needed". Several rules are separated by "; ".
 /// </summary>
 public sealed partial class SchemaNotes
 {
@@ -30,54 +30,65 @@ public sealed partial class SchemaNotes
         return new(schema.ReadToEnd());
     }
 
-    /// <summary>The comment behind a field of a record or a member of an enumeration; empty without one.</summary>
+    /// <summary>Returns the comment of a field or of a member of an enumeration, or an empty string if it has none.</summary>
     public string Of(string owner, string member) => _notes.GetValueOrDefault((owner, member), "");
 
-    /// <summary>The kinds of records whose id stands in the field; none when it holds a plain number.</summary>
+    /// <summary>Returns the classes of records whose id the field may hold. Empty if it holds no id.</summary>
     public static string[] Targets(string note) =>
         note.StartsWith("->", StringComparison.Ordinal) ? [.. RecordName().Matches(note).Select(match => match.Value)] : [];
 
-    /// <summary>The kinds of records that a saved game names: its own records refer to them.</summary>
+    /// <summary>Returns the classes of records whose ids are in saved games.</summary>
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>"coro func(Entity) or func(Entity, Entity); plays the level": how the game calls the function that the field names.</summary>
+    /// <summary>Returns how the game may call the function that a field names, such as "func(Entity)" and "coro func(Entity, Entity)".</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>"see EnumLootType": another field of that enumeration decides.</summary>
+    /// <summary>Returns the enumeration whose chosen member has the comment for this field, as in "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>"term, after "Affixes/"": the game puts that before the name.</summary>
+    /// <summary>Returns the text that the game puts in front of the name, as in: term, after "Affixes/".</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
-    /// <summary>"0 to 1", "1 or more", "above 0", "whole": returns the rule that a number breaks, or null.</summary>
-    /// <param name="fieldOf">Tells another field of the record, which may stand in place of a bound.</param>
+    /// <summary>Returns the rule that a number breaks, or null: "0 to 1", "damage_min or more", "above 0" or "whole".</summary>
+    /// <param name="fieldOf">Returns the value of another field of the record, because rules may refer to it.</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
     {
-        return Array.Find(Clauses(note), clause => clause == "whole" && number % 1 != 0 || Bounds().Match(clause).Groups is var bounds
-            && (number < Read(bounds["least"]) || number > Read(bounds["most"]) || number <= Read(bounds["above"])));
+        return Array.Find(Clauses(note), IsBroken);
 
-        double? Read(Group bound) => !bound.Success ? null
-            : double.TryParse(bound.Value, CultureInfo.InvariantCulture, out double plain) ? plain : fieldOf(bound.Value);
+        bool IsBroken(string rule)
+        {
+            if (rule == "whole")
+                return number % 1 != 0;
+            var limits = Limits().Match(rule).Groups;       // a missing limit is null, which no number is below or above
+            return number < Read(limits["least"]) || number > Read(limits["most"]) || number <= Read(limits["above"]);
+        }
+
+        double? Read(Group limit)
+        {
+            if (!limit.Success)
+                return null;
+            return double.TryParse(limit.Value, CultureInfo.InvariantCulture, out double plain) ? plain : fieldOf(limit.Value);
+        }
     }
 
-    /// <summary>"from 0", "rises", "never falls": returns what the number has to be in this row, or null when it is so.</summary>
+    /// <summary>Returns what a number has to be in this row of a list, or null if it is right. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {
             "from 0" when number != row => Invariant($"{row}: rows count from 0"),
             "from 1" when number != row + 1 => Invariant($"{row + 1}: rows count from 1"),
-            "rises" when row > 0 && number <= before => Invariant($"above {before}, as the row before has it"),
-            "never falls" when number < before => Invariant($"{before} or more, as the row before has it"),
+            "rises" when row > 0 && number <= before => Invariant($"above {before}, the value of the row before"),
+            "never falls" when number < before => Invariant($"{before} or more, the value of the row before"),
             _ => null,
         }).FirstOrDefault(static rule => rule != null);
 
     static string[] Clauses(string note) => note.Split("; ");
 
     [GeneratedRegex(@"^(?:(?<least>\S+) to (?<most>\S+)|(?<least>\S+) or more|above (?<above>\S+))$")]
-    private static partial Regex Bounds();
+    private static partial Regex Limits();
 
     [GeneratedRegex(@"^(?:coro )?func\b.*\(")]
     private static partial Regex Function();

@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>What the code of a module refers to by number; each thing once.</summary>
+/// <summary>The constants of a module. Instructions refer to them by index, and equal ones are stored once.</summary>
 sealed class Constants
 {
     readonly Dictionary<Const, int> _index = [];
@@ -28,7 +28,7 @@ sealed class Constants
     }
 }
 
-/// <summary>Instructions as they are put together, and the source line that each comes from.</summary>
+/// <summary>Writes the instructions of a module, and remembers the source line of each.</summary>
 sealed class CodeWriter(Constants constants)
 {
     readonly ByteWriter _bytes = new();
@@ -38,10 +38,10 @@ sealed class CodeWriter(Constants constants)
 
     public int Length => _bytes.Length;
 
-    /// <summary>How many values wait on the stack for what is done with them.</summary>
+    /// <summary>Values that the current statement has on the stack.</summary>
     public int Depth { get; set; }
 
-    /// <summary>Line of the source that the following instructions belong to.</summary>
+    /// <summary>Sets the source line of the instructions that follow.</summary>
     public int Line
     {
         set
@@ -69,7 +69,7 @@ sealed class CodeWriter(Constants constants)
 
     public void Number(long operand, int size) => _bytes.Number(operand, size);
 
-    /// <summary>Fills in a number that was not known when the code around it was written.</summary>
+    /// <summary>Overwrites a number in code that is already written, such as the length of a jump.</summary>
     public void Patch(int at, long value, int size) => _bytes.Patch(at, value, size);
 
     public void Push(Const value) => Op(Opcodes.Constant, constants.Of(value), 3);
@@ -82,7 +82,7 @@ sealed class CodeWriter(Constants constants)
 
     public void OfFunction(Opcodes opcode, FuncSymbolScript function) => Op(opcode, constants.Of(new Const(new Proxy<INamed>(function))), 3);
 
-    /// <summary>A variable begins anew in a value of its own; a function that has captured the former one keeps that.</summary>
+    /// <summary>Creates a new variable in a slot. Functions that have captured the variable before it still use that one.</summary>
     public void Declare(int slot, IType type)
     {
         Op(Opcodes.DeclVar, slot, 1);
@@ -95,7 +95,7 @@ sealed class CodeWriter(Constants constants)
         Number(force ? 1 : 0, 1);
     }
 
-    /// <summary>Copies the value on the stack into an object of its own.</summary>
+    /// <summary>Replaces the value on the stack by a copy.</summary>
     public void Copy() => Cast(Types.Any);
 
     public void CallNative(FuncSymbolNative function, uint info)
@@ -110,7 +110,7 @@ sealed class CodeWriter(Constants constants)
         Number(info, 4);
     }
 
-    /// <summary>A jump ahead; <see cref="Land"/> says where to.</summary>
+    /// <summary>Writes a jump to a later place in the code. Call <see cref="Land"/> with the result when that place is reached.</summary>
     public int Jump(Opcodes opcode)
     {
         Op(opcode, 0, 2);

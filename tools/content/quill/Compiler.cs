@@ -1,33 +1,33 @@
-// Turns scripts into modules. It reads types, members and numbers of natives from the same type table that the game runs
-// with. All modules of a program are compiled together, in three steps: what they declare; what every line means, with all its
-// mistakes; and only when there is none, the code.
+// Compiles scripts into modules for the script machine. Types and native functions come from the same type table that the game uses.
+// All modules are compiled together, in three steps: their declarations; the analysis of every line, which finds all faults; and the
+// code, if there are no faults.
 //
-// Whatever a module declares stands in a namespace of the module's name, so that two modules may each have a Main.
+// Everything that a module declares is in a namespace with the module's name, so each module may have a function Main.
 using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>A text in a script that may be a name: of a sound, a template, a record.</summary>
-/// <param name="Function">The native function that it is given to, or whose result it is compared with; empty for neither.</param>
-/// <param name="Argument">What the list of natives calls it there; empty for a result.</param>
-/// <param name="Within">The script's function in which it stands, with its module in front.</param>
+/// <summary>A string in a script that may be the name of a sound, a template, a record or something else.</summary>
+/// <param name="Function">The native function that gets the string, or whose result is compared with it. Empty if there is none.</param>
+/// <param name="Argument">The name of the parameter in natives.txt. Empty for a comparison.</param>
+/// <param name="Within">The script function that contains the string, such as "damage.Resolve".</param>
 public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line, string Within);
 
-/// <summary>The modules, or none of them when something has to be mended.</summary>
+/// <summary>The compiled modules. There are none if a script has faults.</summary>
 public sealed record Program(List<CompiledModule> Modules, List<Problem> Problems)
 {
     public List<NamedText> Texts { get; } = [];
 
-    /// <summary>Texts that are joined with something: "@loot/profile_" + level.</summary>
+    /// <summary>Strings that are joined with something, such as "@loot/profile_" + level. They may be the first part of a name.</summary>
     public HashSet<string> Parts { get; } = [];
 
-    /// <summary>All functions by their names, with their module's in front; also those of scripts with mistakes.</summary>
+    /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes scripts with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Which function calls which other, or hands it on; those of the game by their bare names, and "MakeTaskEvent(HEALTH)" with what it counts.</summary>
+    /// <summary>Pairs of functions where the first calls the second, or passes it on. MakeTaskEvent is listed with its task: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
-    /// <summary>Whether one of these functions can come to another one, by itself or through those that it calls.</summary>
+    /// <summary>Whether one of these functions can call another one, directly or through others.</summary>
     public bool Reaches(IEnumerable<string> from, string function)
     {
         var next = Calls.ToLookup(static call => call.By, static call => call.Function);
@@ -41,7 +41,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 
     internal Func<string, IType> ReadType { get; init; } = null!;
 
-    /// <summary>Tells what a function is when it cannot be called as one of these types, "func bool(Entity)"; otherwise null.</summary>
+    /// <summary>Returns the type of a function if it fits none of these types, which are written like "func bool(Entity)". Otherwise returns null.</summary>
     public string? Misfit(string function, IEnumerable<string> types) =>
         types.Any(type => TypeRules.Fits(Functions[function], ReadType(type))) ? null : TypeRules.NameOf(Functions[function]);
 }
@@ -82,7 +82,7 @@ public sealed class Compiler
                 if (module.Function(function.Name) is { } known)
                     _program.Functions[$"{module.Node.Name}.{function.Name}"] = known.signature;
         foreach (var module in modules)
-            module.Understand();
+            module.Analyze();
         FunctionCompiler.FindCircles(_functions);
         FindWhatWaits();
         foreach (var function in _functions)
@@ -94,7 +94,7 @@ public sealed class Compiler
             _program.Modules.AddRange(modules.Select(module => module.Finish()));
     }
 
-    /// <summary>Reads a type as a variable of a script would have it.</summary>
+    /// <summary>Reads a type that is written as in a script.</summary>
     IType ReadType(string text)
     {
         var faults = new List<Problem>();
@@ -103,7 +103,7 @@ public sealed class Compiler
             : throw new FormatException($"\"{text}\" is no type: {faults[0].Message}");
     }
 
-    /// <summary>A function waits when it says so, or calls one that does.</summary>
+    /// <summary>Finds the functions that can wait: those with a yield, and those that call a function that can wait.</summary>
     void FindWhatWaits()
     {
         for (bool changed = true; changed;)
@@ -131,7 +131,7 @@ public sealed class Compiler
 
     internal ModuleCompiler? Module(string name) => _modules.GetValueOrDefault(name);
 
-    /// <summary>Finds a type by its full name, or by its bare one in a namespace of the natives: Entity is ecs.Entity.</summary>
+    /// <summary>Finds a type by its full name, or without the namespace: "Entity" is ecs.Entity.</summary>
     internal IType? FindType(string name)
     {
         if (_types.ResolveNamedByPath(name) is IType found)
@@ -142,10 +142,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>
-    /// By its bare name, in whatever namespace of the natives it stands. The machine's own "start" is not for scripts: nobody
-    /// would tick what it starts.
-    /// </summary>
+    /// <summary>Finds a native function in any namespace. "start" is hidden from scripts, because nothing would run what it starts.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

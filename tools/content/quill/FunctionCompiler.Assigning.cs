@@ -4,8 +4,8 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <summary>Something that can be written to.</summary>
-    /// <param name="Write">Takes the top value into it.</param>
+    /// <summary>What an assignment writes to: a variable, a field or an element.</summary>
+    /// <param name="Write">Takes the top value from the stack and stores it.</param>
     readonly record struct Target(Value Old, Action Write, bool RunsCode = false)
     {
         public static readonly Target Wrong = new(Value.Wrong, () => { });
@@ -40,7 +40,7 @@ sealed partial class FunctionCompiler
             });
         }
 
-        // The target is read and written, but what has to be called to find it is called once.
+        // The target is read and written, but functions in it are called only once: list[Next()] += 1.
         var before = new List<Action>();
         var target = FindTarget(assign.Targets[0], before);
         var result = Binary(assign.Position, assign.Operator[..1], target.Old, One(assign.Value, target.Type));
@@ -53,7 +53,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <param name="before">Where the target is needed more than once: what has to be done once before that.</param>
+    /// <param name="before">Receives code that has to run once, before the target is read and written. Null if the target is only written.</param>
     Target FindTarget(Expression written, List<Action>? before)
     {
         switch (written)
@@ -74,8 +74,8 @@ sealed partial class FunctionCompiler
             case IndexExpression index:
                 return OfList(Steady(index.Subject, before), index, before);
             default:
-                if (Understand(written, null).Type != TypeRules.Wrong)
-                    Report(written.Position, "this cannot be written");
+                if (Analyze(written, null).Type != TypeRules.Wrong)
+                    Report(written.Position, "this cannot be assigned");
                 return Target.Wrong;
         }
 
@@ -120,7 +120,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>An expression that can be written several times and stands for the same target each time.</summary>
+    /// <summary>Analyzes the object or list that contains a target. Its code can be written several times, but calls functions only once.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="Info">How many arguments there are, and which of those with a default were left out.</param>
+    /// <param name="Info">The number of arguments, and a bit for each default that is used.</param>
     readonly record struct Arguments(uint Info, Action Write, bool RunCode);
 
     Value Called(CallExpression call)
@@ -26,14 +26,14 @@ sealed partial class FunctionCompiler
                 if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && !method.IsStatic())
                     return CallMethod(subject, method, call);
                 return (subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol ? CallValue(Field(subject, member), call)
-                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is"
+                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; use as! to say what it is"
                         : subject.Type is ClassSymbol type ? Spelling.Near(member.Name, NamesIn(type.AllMembers)) : ""));
             default:
                 return CallValue(One(call.Function, null), call);
         }
     }
 
-    /// <summary>Finds a function of another module, or on the name of a class: timing.Later, std.GetType, Vector3.Angle.</summary>
+    /// <summary>Finds a function of another module or a static one of a class, such as timing.Later or Vector3.Angle. Returns null if there is none.</summary>
     FuncSymbol? FindFunction(MemberExpression member)
     {
         string path = member.Name;
@@ -106,7 +106,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = true };
     }
 
-    /// <summary>Others can only change variables while it waits, or when they are given to it as functions.</summary>
+    /// <summary>Whether scripts may run during the call: only if the function can wait, or gets a script function as an argument.</summary>
     static bool MayRunCode(FuncSymbolNative function) => (function.attribs & FuncAttrib.Coro) != 0
         || function.signature.arg_types.Exists(type => type.Get() is FuncSignature or ClassSymbol { name: "ConfQuill" });
 
@@ -118,9 +118,9 @@ sealed partial class FunctionCompiler
         if (function != null)
             _module.Compiler.AddCall(Place, function is FuncSymbolNative ? name : function.GetFullPath());
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: 0 }])
-            Report(call.Position, "Wait(0) goes on at once; a yield waits for the next frame");
+            Report(call.Position, "Wait(0) does not wait; use yield to wait for the next frame");
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: > 60 and var seconds }])
-            Report(call.Position, FormattableString.Invariant($"Wait takes seconds, and {seconds} of them would look like a game that stands still"));
+            Report(call.Position, FormattableString.Invariant($"Wait takes seconds, and for {seconds} of them the game would seem to be frozen"));
         int total = signature.arg_types.Count, given = call.Arguments.Count;
         if (given > total || given < total - defaults)
         {

@@ -2,18 +2,19 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Which functions are called whenever this one is. If one of them comes back here in the same way, none of them ever ends.</summary>
+/// <summary>Finds functions that call themselves in every run, directly or through others, and therefore never end.</summary>
 sealed partial class FunctionCompiler
 {
+    /// <summary>The script function behind each call in this function.</summary>
     readonly Dictionary<CallExpression, FuncSymbolScript> _called = new(ReferenceEqualityComparer.Instance);
 
-    /// <param name="functions">Of all modules.</param>
+    /// <param name="functions">The functions of all modules, because they may call each other.</param>
     public static void FindCircles(List<FunctionCompiler> functions)
     {
         var next = functions.ToDictionary(static function => function.Symbol, static function => function.CalledAlways().ToList());
         foreach (var function in functions)
             if (next[function.Symbol].Find(call => Reaches(call.Function, function.Symbol)) is { Function: not null } call)
-                function.Report(call.Position, $"this never ends: {function._node.Name} comes here each time, and is called again");
+                function.Report(call.Position, $"this never ends: {function._node.Name} gets here every time, and this call leads back to it");
 
         bool Reaches(FuncSymbolScript from, FuncSymbolScript wanted)
         {
@@ -30,10 +31,10 @@ sealed partial class FunctionCompiler
     IEnumerable<(Position Position, FuncSymbolScript Function)> CalledAlways() =>
         Always(_node.Body).Where(_called.ContainsKey).Select(call => (call.Position, _called[call]));
 
-    /// <summary>What is behind a way out may be passed by, and so is what lies in a branch or a loop.</summary>
+    /// <summary>Returns the calls that happen in every run. Those in branches and loops, or after a possible return, may not happen.</summary>
     static IEnumerable<CallExpression> Always(Statement statement) => statement switch
     {
-        BlockStatement block => block.Body.Take(block.Body.FindIndex(MayLeave) is >= 0 and var exit ? exit + 1 : block.Body.Count).SelectMany(Always),
+        BlockStatement block => UpToFirstExit(block.Body).SelectMany(Always),
         VariableStatement { Value: { } value } => Always(value),
         AssignStatement assigned => Always(assigned.Value),
         ExpressionStatement expression => Always(expression.Value),
@@ -43,6 +44,12 @@ sealed partial class FunctionCompiler
         ReturnStatement result => result.Values.SelectMany(Always),
         _ => [],
     };
+
+    static IEnumerable<Statement> UpToFirstExit(List<Statement> body)
+    {
+        int exit = body.FindIndex(MayLeave);
+        return exit < 0 ? body : body.Take(exit + 1);
+    }
 
     static IEnumerable<CallExpression> Always(Expression expression) => expression switch
     {
@@ -56,6 +63,7 @@ sealed partial class FunctionCompiler
         _ => [],
     };
 
+    /// <summary>Whether the function may end within a statement.</summary>
     static bool MayLeave(Statement? statement) => statement switch
     {
         ReturnStatement or ExpressionStatement { Value: CallExpression { Function: NameExpression { Name: "Throw" or "suspend" or "State_Set" } } } => true,

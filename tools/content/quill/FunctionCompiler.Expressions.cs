@@ -4,8 +4,8 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="wanted">What is expected there: bare members of enumerations and empty lists need to know.</param>
-    Value Understand(Expression expression, IType? wanted)
+    /// <param name="wanted">The expected type, or null. It is needed for empty lists, and for members of an enumeration without its name.</param>
+    Value Analyze(Expression expression, IType? wanted)
     {
         var value = expression switch
         {
@@ -34,20 +34,20 @@ sealed partial class FunctionCompiler
                 value.Write();
                 Code.Depth = depth + TypeRules.ResultsOf(value.Type).Count;
                 if (Code.Depth == MostOperands)
-                    Report(expression.Position, "this is too much for one expression; put a part of it into a variable");
+                    Report(expression.Position, "this expression is too long; put a part of it into a variable");
             },
         };
     }
 
-    /// <summary>Compiles an expression that gives exactly one value.</summary>
+    /// <summary>Analyzes an expression that must have exactly one value.</summary>
     Value One(Expression expression, IType? wanted)
     {
-        var value = Understand(expression, wanted);
+        var value = Analyze(expression, wanted);
         int count = TypeRules.ResultsOf(value.Type).Count;
-        return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values where one is wanted");
+        return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Compiles an expression whose value fits a type.</summary>
+    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if the classes are laid out differently.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -59,12 +59,12 @@ sealed partial class FunctionCompiler
 
     (Action Write, List<IType> Types) Several(Expression expression, int wanted)
     {
-        var value = Understand(expression, null);
+        var value = Analyze(expression, null);
         var types = TypeRules.ResultsOf(value.Type);
         if (types.Count != wanted)
         {
             if (value.Type != TypeRules.Wrong)
-                Report(expression.Position, $"{Count(wanted, "value")} are wanted here, but this gives {types.Count}");
+                Report(expression.Position, $"{Count(wanted, "value")} were expected, but this gives {types.Count}");
             types = [.. Enumerable.Repeat(TypeRules.Wrong, wanted)];
         }
         return (value.Write, types);
@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // whether it waits is not known yet
+            CheckLater(Test);       // not known yet: whether the function can wait
         else
             Test();
 
@@ -112,11 +112,12 @@ sealed partial class FunctionCompiler
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
-    /// <summary>Writes a value that code which runs before it is used must not change.</summary>
+    /// <summary>Writes a value, or a copy if it could change before it is used.</summary>
     void WriteOwn(Value value, bool isEndangered)
     {
         value.Write();
-        if (isEndangered && value.IsShared && (value.Local is not { } local || local.IsCaptured || _hasBranches || _hasDeferred))
+        bool isOnlyChangedHere = value.Local is { IsCaptured: false } && !_hasBranches && !_hasDeferred;
+        if (isEndangered && value.IsShared && !isOnlyChangedHere)
             Code.Copy();
     }
 
@@ -140,7 +141,7 @@ sealed partial class FunctionCompiler
 
     static List<string> NamesIn(SymbolsStorage symbols) => [.. Enumerable.Range(0, symbols.Count).Select(i => symbols[i].name)];
 
-    /// <summary>A variable, or a function of this module as a value.</summary>
+    /// <summary>Returns a variable, or a function of this module as a value. Returns null if the name is neither.</summary>
     Value? FindValue(NameExpression name) =>
         Find(name.Name) is { } local ? Read(local)
         : _module.Variable(name.Name) is { } variable ? Read(_module, variable)
@@ -157,7 +158,7 @@ sealed partial class FunctionCompiler
 
     Value Member(MemberExpression member) => MemberOfName(member) ?? Field(One(member.Subject, null), member);
 
-    /// <summary>What stands behind the name of a module or an enumeration.</summary>
+    /// <summary>Returns a member of a module or an enumeration. Returns null if the name before the dot is neither.</summary>
     Value? MemberOfName(MemberExpression member)
     {
         if (member.Subject is not NameExpression name || FindValue(name) != null)
@@ -182,7 +183,7 @@ sealed partial class FunctionCompiler
             return subject;
         if (subject.Type is not ClassSymbol type || type.Resolve(member.Name) is not FieldSymbol { getter: not null } field)
             return Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\""
-                + (subject.Type == Types.Any ? "; say with as! what it is" : subject.Type is ClassSymbol known ? Spelling.Near(member.Name, NamesIn(known.AllMembers)) : ""));
+                + (subject.Type == Types.Any ? "; use as! to say what it is" : subject.Type is ClassSymbol known ? Spelling.Near(member.Name, NamesIn(known.AllMembers)) : ""));
         return new(TypeRules.TypeOf(field), () =>
         {
             subject.Write();
@@ -201,7 +202,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Returns the number of a member. Where a class does not have the members of its bases in its own list, the value is looked at as that base.</summary>
+    /// <summary>Returns the index of a member. If only a base class has it, the value on the stack is cast to that class first.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);
@@ -212,11 +213,13 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value of the one class can be used as the other, whose members it then has at the same indices.</summary>
+    /// <summary>Whether a value can be used as the other class without a cast: the members of that class come first, at the same indices.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;
-        return given == expected || last < 0 || last < given.AllMembers.Count && given.AllMembers[last].name == expected.AllMembers[last].name;
+        if (given == expected || last < 0)
+            return true;
+        return last < given.AllMembers.Count && given.AllMembers[last].name == expected.AllMembers[last].name;
     }
 
     Value As(Value value, IType type) => value with
@@ -261,7 +264,7 @@ sealed partial class FunctionCompiler
         }
         if (binary is { Operator: "==" or "!=", Left: CallExpression { Function: NameExpression called }, Right: TextLiteral text })
             NoteName(called.Name, "", text);
-        // A bare member of an enumeration may stand on either side: its type comes from the other.
+        // A member of an enumeration may be on either side, and gets its type from the other one: BOSS == level.level_type.
         if (binary.Left is NameExpression name && FindValue(name) == null)
         {
             var right = One(binary.Right, null);
@@ -306,7 +309,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
-    /// <summary>What the left side's class says about the sign. "!=" is the opposite of its "==".</summary>
+    /// <summary>Returns a call of the operator that the left side's class defines, or null if it has none. "!=" can be the opposite of "==".</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null || sign == "+" && right.Type == Types.String)
@@ -326,7 +329,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode };
     }
 
-    /// <summary>Turns a value into the text that people read.</summary>
+    /// <summary>Converts a value to the text that players can read.</summary>
     Value Text(Value value, Position position)
     {
         var type = value.Type;
@@ -360,7 +363,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = value.RunsCode };
     }
 
-    /// <summary>(1, 2.5, 3)</summary>
+    /// <summary>Converts a vector or a color to text, such as (1, 2.5, 3).</summary>
     void WriteParts(ClassSymbol type) => InScope(() =>
     {
         var vector = new Local("", type);
@@ -509,11 +512,11 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>The body stands behind the instruction that makes it; variables from outside become its first locals.</summary>
+    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, and the captured variables are its first ones.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };
-        inner.Understand();
+        inner.Analyze();
         return new(inner.Symbol.signature, () =>
         {
             int skip = Code.Jump(Opcodes.Lambda), depth = Code.Depth;

@@ -8,16 +8,16 @@ sealed partial class FunctionCompiler
     {
         public Loop? Around => around;
 
-        /// <summary>Jumps that wait for their target.</summary>
+        /// <summary>Positions of jumps whose target is filled in when the end of the loop is written.</summary>
         public List<int> Breaks { get; } = [];
         public List<int> Continues { get; } = [];
 
         public bool HasBreak { get; set; }
 
-        /// <summary>Whether the block is left by break, return or an error.</summary>
+        /// <summary>Whether a break, a return or an error can end the loop.</summary>
         public bool IsLeft { get; set; }
 
-        /// <summary>Functions that clean up when the code around the loop is left, in the order in which they were deferred.</summary>
+        /// <summary>The deferred code of all rounds, as a list of functions. They run when the code around the loop ends. Null if there is none.</summary>
         public Local? Deferred { get; set; }
     }
 
@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop of the strand that deferred code belongs to.</summary>
+    /// <summary>The outermost loop around the current statement within its parallel branch, or null. It holds the deferred code of all loops inside.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
@@ -62,8 +62,8 @@ sealed partial class FunctionCompiler
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
         int last = steps.FindIndex(static step => step.Ends);
-        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // which some write behind a Throw
-            Report(block.Body[last + 1].Position, "nobody comes here: the line before it always leaves");
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return after Throw is allowed, although it is never reached
+            Report(block.Body[last + 1].Position, "this is never reached, because the line before it always leaves");
         return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
 
@@ -111,7 +111,7 @@ sealed partial class FunctionCompiler
 
     Step Discard(ExpressionStatement statement)
     {
-        var value = Understand(statement.Value, null);
+        var value = Analyze(statement.Value, null);
         if (statement.Value is not CallExpression && value.Type != TypeRules.Wrong)
             Report(statement.Position, "this changes nothing");
         if (value.Ends)
@@ -157,16 +157,17 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // What is called meanwhile may change whatever it reaches, but no number of this function's own.
-        var own = _calls.Count == calls || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
-        bool stays = written.Body is BlockStatement { Body.Count: 0 }
-            || own != null && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains);
-        if ((isEndless || stays) && !loop.IsLeft)
+        // Functions that are called in the loop can change everything except this function's own numbers.
+        bool callsNothing = _calls.Count == calls;
+        var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
+        bool staysTrue = written.Body is BlockStatement { Body.Count: 0 } || own != null && IsUnchanged(written.Condition, written.Body);
+        if ((isEndless || staysTrue) && !loop.IsLeft)
             CheckLater(() =>
             {
-                if (!inside.Exists(Waits) && own?.Exists(static local => local.IsCaptured) != true)
+                bool canBeChangedOutside = own?.Exists(static local => local.IsCaptured) == true;
+                if (!canBeChangedOutside && !inside.Exists(Waits))
                     Report(written.Position, isEndless ? "this loop never ends and never waits: it needs a yield, a Wait or a break"
-                        : "once begun, this loop never ends: nothing in it changes what it asks for, and it never waits");
+                        : "this loop never ends: it does not wait, and nothing in it can change its condition");
             });
         return new(() => InScope(() =>
         {
@@ -182,11 +183,13 @@ sealed partial class FunctionCompiler
         }), isEndless && !loop.HasBreak);
     }
 
-    /// <summary>Whatever is called meanwhile, the time stays the same until the script waits.</summary>
+    bool IsUnchanged(Expression condition, Statement body) => AskedIn(condition) is { } asked && !Assigned(body).Exists(asked.Contains);
+
+    /// <summary>Whether a condition compares the time, which stands still until the script waits, no matter what is called.</summary>
     static bool AsksClock(Expression asked) => asked is CallExpression { Function: NameExpression { Name: "Time" } }
         || asked is BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared && (AsksClock(compared.Left) || AsksClock(compared.Right));
 
-    /// <summary>The variables of a condition that compares nothing but numbers and texts of this function; otherwise null.</summary>
+    /// <summary>Returns the variables of a condition, or null if it uses anything else than numbers, texts and truth values of this function.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
@@ -196,7 +199,7 @@ sealed partial class FunctionCompiler
         _ => null,
     };
 
-    /// <summary>What a condition depends on; null when it may differ from one time to the next by itself.</summary>
+    /// <summary>Returns the names that a condition depends on, or null if its value can change without them.</summary>
     List<string>? AskedIn(Expression asked)
     {
         switch (asked)
@@ -213,7 +216,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // The game stands still meanwhile, so what is read of it stays as it is.
+            // Native functions give the same answer until the script waits, except random numbers.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -228,7 +231,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>The variables that a loop sets, or sets something in.</summary>
+    /// <summary>Returns the variables that a loop sets, completely or in part.</summary>
     static List<string> Assigned(Statement? body) => body switch
     {
         BlockStatement block => [.. block.Body.SelectMany(Assigned)],
@@ -265,7 +268,7 @@ sealed partial class FunctionCompiler
         if (end != null)
             Check(source.Type, Types.Int, written.Source.Position);
         if (written is { Source: NumberLiteral { Value: var from }, End: NumberLiteral { Value: var to } } && from >= to)
-            Report(written.Source.Position, $"a range counts up, and its end is left out: from {from} to {to} there is nothing");
+            Report(written.Source.Position, $"a range counts up and does not include its end: there is nothing from {from} to {to}");
         var (first, second) = end != null ? (Types.Int, null) : source.Type switch
         {
             ArrayTypeSymbol array => (array.item_type.Get()!, null),
@@ -297,7 +300,7 @@ sealed partial class FunctionCompiler
 
     void WriteRange(Value start, Value end, Local variable, Loop loop, Step body)
     {
-        // The counter is the loop's variable itself, unless somebody else could change it or keep it.
+        // The loop's variable is the counter itself, unless the body changes it or an inner function captures it.
         bool isCounter = !variable.IsWritten && !variable.IsCaptured;
         Local index = isCounter ? variable : new("", Types.Int), last = new("", Types.Int);
         start.Write();
@@ -326,7 +329,7 @@ sealed partial class FunctionCompiler
         WriteRound(index, again, toEnd, loop, body);
     }
 
-    /// <summary>A list may grow while somebody walks over it, so its length is asked each time.</summary>
+    /// <summary>Writes a loop over a list. The length is read again in each round, because the body may add elements.</summary>
     void WriteListWalk(Value source, Local variable, Loop loop, Step body)
     {
         Local list = new("", source.Type), index = new("", Types.Int);
@@ -362,7 +365,7 @@ sealed partial class FunctionCompiler
 
     void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
     {
-        // The cursor does not hold the map, so a variable has to.
+        // The enumerator does not keep the map alive, so a hidden variable does.
         Local walked = new("", map), cursor = new("", Types.Any);
         source.Write();
         Begin(walked);
@@ -414,11 +417,11 @@ sealed partial class FunctionCompiler
         }
         if (result.Values.Count != wanted.Count)
         {
-            Report(result.Position, wanted.Count == 0 ? "the function has no result; write its type behind the arguments"
-                : $"the function gives {Count(wanted.Count, "value")}, not {result.Values.Count}");
+            Report(result.Position, wanted.Count == 0 ? "the function has no result; write its type after the arguments"
+                : $"the function returns {Count(wanted.Count, "value")}, not {result.Values.Count}");
             return new(() => { }, true);
         }
-        // The first of several results ends on top, so they are made from the last to the first.
+        // The machine expects the first result on top of the stack, so the last one is written first.
         var parts = result.Values.Zip(wanted, Wanted).Reverse().ToList();
         return new(() =>
         {
@@ -441,7 +444,7 @@ sealed partial class FunctionCompiler
     {
         if (_loop is not { } loop)
         {
-            Report(leave.Position, $"{(leave.IsContinue ? "continue" : "break")} stands in no loop{(_isDeferred ? "; deferred code cannot leave the one around it" : "")}");
+            Report(leave.Position, $"{(leave.IsContinue ? "continue" : "break")} is in no loop{(_isDeferred ? "; deferred code cannot leave the one around it" : "")}");
             return new(() => { }, true);
         }
         if (!leave.IsContinue)
@@ -455,10 +458,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>
-    /// Deferred code runs when the function is left, or the branch that it stands in. Inside a loop each round has variables of
-    /// its own, so there it becomes a function that has captured them; one block in front of the loop calls them all.
-    /// </summary>
+    /// <summary>Runs code when its function or parallel branch ends. In a loop it becomes a function, which captures the variables of that round.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -519,7 +519,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <summary>All branches run at the same time, so each has slots of its own.</summary>
+    /// <summary>Writes branches that run at the same time. Each has slots of its own.</summary>
     Step Parallel(ParallelStatement group)
     {
         _hasBranches = true;
@@ -547,7 +547,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // The machine sees that a branch has left the group by where it went; what follows at once would look like the usual end.
+            // A branch that jumps out of the group must not land where finished branches continue: the machine could not tell them apart.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -1,40 +1,39 @@
-// One function. First everything in it is understood: names find their variables, types are compared, mistakes are told. What
-// comes out are pieces of code still to be written (Value, Step), and these already know what is only seen later in the text:
-// which variables are shared with another function, which loop has deferred code in it.
+// Compiles one function in two steps. The analysis finds variables, compares types and reports faults. It returns objects (Value, Step)
+// that write the code later, when it is known which variables inner functions capture and which loops contain deferred code.
 //
-// Written code is for a stack machine. Statements leave the stack as they found it; an expression leaves its values, of
-// several the first on top. Variables are numbered slots; the last slot holds what the caller said about the arguments.
+// The code is for a stack machine. A statement leaves the stack as it was. An expression leaves its values on the stack, the first one on
+// top. Variables are numbered slots. The last slot describes the arguments that the caller passed.
 using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>An expression that is understood: its type, and how to write what leaves its value on the stack.</summary>
+/// <summary>An analyzed expression. Write creates the code that leaves its value on the stack.</summary>
 sealed record Value(IType Type, Action Write)
 {
-    /// <summary>The value of an expression whose mistake has been reported.</summary>
+    /// <summary>Takes the place of an expression whose fault was reported.</summary>
     public static readonly Value Wrong = new(TypeRules.Wrong, () => { }) { IsPlain = true };
 
-    /// <summary>Can be calculated while the module is loaded.</summary>
+    /// <summary>Whether the value can be calculated while the module is loaded.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>What lies on the stack is no copy: whoever writes to the variable or element changes it there too.</summary>
+    /// <summary>Whether the stack gets the variable or element itself. If that changes before the value is used, the value changes, too.</summary>
     public bool IsShared { get; init; }
 
-    /// <summary>The variable, where it is nothing more.</summary>
+    /// <summary>The variable, if the expression is nothing else.</summary>
     public Local? Local { get; init; }
 
-    /// <summary>Runs code of scripts, or waits, so that variables may have changed afterwards.</summary>
+    /// <summary>Whether scripts may run before the value is ready, so that variables may have changed.</summary>
     public bool RunsCode { get; init; }
 
-    /// <summary>A call that never comes back.</summary>
+    /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Leaves the field itself instead of a copy, for writing into it.</summary>
+    /// <summary>Leaves the field itself on the stack instead of a copy, so that its parts can be changed. Null if that is not possible.</summary>
     public Action? WriteShared { get; init; }
 }
 
-/// <summary>A statement that is understood.</summary>
-/// <param name="Ends">What follows is never reached.</param>
+/// <summary>An analyzed statement.</summary>
+/// <param name="Ends">True if the next statement is never reached.</param>
 readonly record struct Step(Action Write, bool Ends = false);
 
 sealed class Local(string name, IType type)
@@ -43,10 +42,10 @@ sealed class Local(string name, IType type)
 
     public IType Type => type;
 
-    /// <summary>Slot of the variable, known while code is written.</summary>
+    /// <summary>The variable's number in the code. It is only known while code is written.</summary>
     public int Slot { get; set; }
 
-    /// <summary>A function without a name uses it too.</summary>
+    /// <summary>Whether an inner function uses the variable, too.</summary>
     public bool IsCaptured { get; set; }
 
     public bool IsWritten { get; set; }
@@ -65,23 +64,25 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>What may take time; none stands for a yield.</summary>
+    /// <summary>All calls, to find out whether they can wait. A yield is one without a function.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Whether this is deferred code; a function without a name can be such as a whole.</summary>
+    /// <summary>Whether the current code is deferred. If a whole function is, this is always true.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
 
-    /// <summary>Deferred code runs when everything else is over, so the variables that it may name keep their slots.</summary>
+    /// <summary>The first slots, which are not used again: deferred code runs at the end and may need their variables.</summary>
     int _keptSlots;
 
     public FunctionCompiler(ModuleCompiler module, FunctionNode node, FunctionCompiler? around = null)
     {
-        (_module, _node, _around) = (module, node, around);
+        _module = module;
+        _node = node;
+        _around = around;
         Symbol = MakeSymbol();
         module.Compiler.Add(this);
     }
@@ -92,7 +93,7 @@ sealed partial class FunctionCompiler
 
     FunctionCompiler Outermost => _around?.Outermost ?? this;
 
-    /// <summary>The function in the text, with its module in front.</summary>
+    /// <summary>The full name of the function in the script that contains this one, such as "damage.Resolve".</summary>
     string Place => $"{_module.Node.Name}.{Outermost._node.Name}";
 
     FuncSymbolScript MakeSymbol()
@@ -123,7 +124,7 @@ sealed partial class FunctionCompiler
         return symbol;
     }
 
-    public void Understand()
+    public void Analyze()
     {
         foreach (var argument in _node.Arguments)
         {
@@ -135,13 +136,13 @@ sealed partial class FunctionCompiler
         }
         _body = Statement(_node.Body);
         if (!_body.Ends && Symbol.GetReturnType() != Types.Void)
-            Report(_node.Position, _node.Name.Length > 0 ? $"{_node.Name} can end without giving its result" : "the function can end without giving its result");
+            Report(_node.Position, _node.Name.Length > 0 ? $"{_node.Name} can end without returning a value" : "the function can end without returning a value");
     }
 
-    /// <summary>Compiles the first value of a module's variable.</summary>
+    /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>True when it is news that the function waits.</summary>
+    /// <summary>Marks the function if one of its calls can wait. Returns false if it was marked before, or none can.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))
@@ -201,7 +202,7 @@ sealed partial class FunctionCompiler
         return local;
     }
 
-    /// <summary>A variable of this function, or of one around it, which is then captured.</summary>
+    /// <summary>Finds a variable of this function or of an outer one, which is then captured. Returns null if there is none.</summary>
     Local? Find(string name)
     {
         for (int i = _scopes.Count - 1; i >= 0; i--)
@@ -223,7 +224,7 @@ sealed partial class FunctionCompiler
         return _slots++;
     }
 
-    /// <summary>A variable begins, in a slot and a value of its own.</summary>
+    /// <summary>Creates a variable in a new slot.</summary>
     void Begin(Local local)
     {
         local.Slot = TakeSlot();
@@ -234,7 +235,7 @@ sealed partial class FunctionCompiler
 
     void Get(Local local) => Code.Op(Opcodes.GetVar, local.Slot, 1);
 
-    /// <summary>What begins inside gives its slots back.</summary>
+    /// <summary>Writes code, and frees the slots of its variables afterwards.</summary>
     void InScope(Action write)
     {
         int slots = _slots;
@@ -244,6 +245,6 @@ sealed partial class FunctionCompiler
 
     void Report(Position position, string message) => _module.Report(position, message);
 
-    /// <summary>Checks later what depends on whether functions wait: that is known when all are understood.</summary>
+    /// <summary>Runs a check after the analysis of all functions. Only then is it known which of them can wait.</summary>
     void CheckLater(Action check) => _checks.Add(check);
 }

@@ -26,7 +26,7 @@ static class Lexer
             }
             else if (char.IsWhiteSpace(letter))
                 at++;
-            else if (letter == '#' || letter == '/' && at + 1 < text.Length && text[at + 1] == '/')
+            else if (letter == '#' || string.CompareOrdinal(text, at, "//", 0, 2) == 0)
                 while (at < text.Length && text[at] != '\n')
                     at++;
             else if (letter == '"')
@@ -34,7 +34,7 @@ static class Lexer
             else if (char.IsDigit(letter))
             {
                 int start = at;
-                while (at < text.Length && (char.IsDigit(text[at]) || text[at] == '.' && at + 1 < text.Length && char.IsDigit(text[at + 1])))
+                while (IsDigit(at) || at < text.Length && text[at] == '.' && IsDigit(at + 1))       // 0..5 is a range and no number
                     at++;
                 string number = text[start..at];
                 if (number.IndexOf('.') != number.LastIndexOf('.'))
@@ -70,6 +70,8 @@ static class Lexer
         tokens.Add(new(TokenKind.NewLine, "end of line", new(line, 1)));
         tokens.Add(new(TokenKind.End, "end of file", new(line, 1)));
         return tokens;
+
+        bool IsDigit(int index) => index < text.Length && char.IsDigit(text[index]);
     }
 
     static string ReadText(string text, ref int at, Position position, Action<Position, string> fault)

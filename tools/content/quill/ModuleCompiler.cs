@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>A script on its way to a module: what it declares, and whom it imports.</summary>
+/// <summary>Compiles one script into a module.</summary>
 sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 {
     readonly Module _module = new(compiler.Types, node.Name, node.File);
@@ -20,7 +20,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>The writer of the function that is being compiled.</summary>
+    /// <summary>Receives the code that is being written: first that of the initial values, then that of all functions.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;
@@ -36,7 +36,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         _scope = new Namespace(_module, node.Name);
         _module.ns.members.Add(_scope);
         if (compiler.Types.ns.Resolve(node.Name) != null || compiler.Types.FindRegisteredModule(node.Name) != null)
-            Report(node.Position, $"\"{node.Name}\" is a name of the game's own; call the module something else");
+            Report(node.Position, $"the game itself uses the name \"{node.Name}\"; give the module another one");
         foreach (var (name, position) in node.Imports)
             if (name == node.Name)
                 Report(position, "a module cannot import itself");
@@ -80,18 +80,18 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
             DeclareVariable(variable);
     }
 
-    /// <summary>The type of a variable may come from its first value, which is therefore read here.</summary>
+    /// <summary>Declares a module variable. Its initial value is analyzed now, because it may decide the type.</summary>
     void DeclareVariable(VariableStatement variable)
     {
         var type = variable.Type == null ? null : Resolve(variable.Type);
         Value? first = null;
         if (variable.Names.Count > 1 && variable.Value != null)
-            Report(variable.Position, "a module's variables get their first values one by one");
+            Report(variable.Position, "module variables get their initial values one by one");
         else if (variable.Value != null)
         {
             first = new FunctionCompiler(this, new(variable.Position, "", [], [], new(variable.Position, []))).FirstValue(variable.Value, type);
             if (!first.IsPlain && first.Type != TypeRules.Wrong)
-                Report(variable.Position, "a module's variable begins with a plain value, a list or a map of such, or new");
+                Report(variable.Position, "the initial value of a module variable has to be a plain value, a list or map of them, or new");
         }
         else if (type == null)
             Report(variable.Position, $"\"{variable.Names[0]}\" needs a type or a value");
@@ -114,17 +114,17 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         return false;
     }
 
-    public void Understand()
+    public void Analyze()
     {
         if (GlobalCount > CompiledModule.MAX_GLOBALS)
-            Report(node.Position, $"{GlobalCount} variables, those of the imports included; a module has room for {CompiledModule.MAX_GLOBALS}");
+            Report(node.Position, $"{GlobalCount} variables, including those of imported modules, are too many: a module has room for {CompiledModule.MAX_GLOBALS}");
         foreach (var function in _functions.Values)
-            function.Understand();
+            function.Analyze();
     }
 
     public void Write()
     {
-        // First values of the module's variables: a short run of instructions of its own.
+        // The initial values are separate code, which runs when the module is loaded.
         Code = new(_constants);
         foreach (var (variable, first) in _firstValues)
         {
@@ -150,7 +150,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
 
-    /// <summary>Own variables first, then those of each import, in order.</summary>
+    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. The module's own come first, then those of each import.</summary>
     public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
     {
         if (owner == this)
@@ -186,7 +186,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         }
     }
 
-    /// <summary>A class of this module, of an imported one with its module's name in front, or a type of the natives.</summary>
+    /// <summary>Finds a class of this module, "module.Class" of an imported one, or a type of the game. Returns null if there is none.</summary>
     public IType? FindType(string name)
     {
         if (_classes.TryGetValue(name, out var own))

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Reads one script. After a fault it goes on with the next line, so that one run shows them all.</summary>
+/// <summary>Reads a script into a syntax tree. After a fault it continues with the next line, so that one run finds all faults.</summary>
 public sealed class Parser
 {
     sealed class Fault : Exception;
@@ -17,7 +17,9 @@ public sealed class Parser
 
     Parser(string file, string text, List<Problem> problems)
     {
-        (_file, _lines, _problems) = (file, text.Split('\n'), problems);
+        _file = file;
+        _lines = text.Split('\n');
+        _problems = problems;
         _tokens = Lexer.Read(text, Report);
     }
 
@@ -57,7 +59,7 @@ public sealed class Parser
             }
             catch (Fault)
             {
-                // The next thing that can begin a declaration stands at the beginning of a line.
+                // Continues with the next declaration, which begins in the first column.
                 if (_at == before)
                     _at++;
                 while (Next.Kind != TokenKind.End && !(Next.Position.Column == 1 && Next.Text is "func" or "var" or "class" or "import"))
@@ -146,7 +148,7 @@ public sealed class Parser
         return new(position, body);
     }
 
-    /// <summary>Goes on behind the line of a fault, or behind the block that the line has opened.</summary>
+    /// <summary>Continues after the line with a fault, or after the block that this line opened.</summary>
     void SkipStatement(int start)
     {
         int open = 0;
@@ -330,7 +332,7 @@ public sealed class Parser
         }
     }
 
-    /// <param name="first">An item that has been read already.</param>
+    /// <param name="first">An item that was read already, or null.</param>
     List<Expression> ReadList(string end, Expression? first = null)
     {
         var items = new List<Expression>();
@@ -383,7 +385,7 @@ public sealed class Parser
         }
     }
 
-    /// <summary>[a, b] is an array, ["x": 1] a map, [:] an empty one.</summary>
+    /// <summary>Reads a list [a, b], a map ["x": 1] or an empty map [:].</summary>
     Expression ReadLiteral(Position position)
     {
         if (Take(":"))
@@ -459,7 +461,7 @@ public sealed class Parser
 
     Fault Wrong(string what)
     {
-        Report(Next.Position, Next.Kind is TokenKind.NewLine or TokenKind.End ? $"{what}, but here is the {Next.Text}" : $"{what}, not \"{Next.Text}\"");
+        Report(Next.Position, Next.Kind is TokenKind.NewLine or TokenKind.End ? $"{what} before the {Next.Text}" : $"{what}, not \"{Next.Text}\"");
         return new();
     }
 

@@ -1,4 +1,4 @@
-// What a script is read into. Every node knows where it stands, for errors and for the lines of stack traces.
+// The syntax tree of a script. Each node knows its position, for error messages and stack traces.
 namespace Korvel.Content.Quill;
 
 public readonly record struct Position(int Line, int Column);
@@ -7,7 +7,7 @@ public enum TokenKind { Name, Number, Text, Mark, NewLine, End }
 
 public readonly record struct Token(TokenKind Kind, string Text, Position Position);
 
-/// <summary>Something a person has to mend, with the line itself.</summary>
+/// <summary>A fault in a script, with the text of its line.</summary>
 public sealed record Problem(string File, Position Position, string Message, string Line)
 {
     public override string ToString() => $"{File}:{Position.Line}:{Position.Column}: {Message}\n    {Line.TrimStart()}";
@@ -22,7 +22,7 @@ public sealed record FunctionType(Position Position, bool Waits, TypeNode? Resul
 public abstract record Expression(Position Position);
 public sealed record NumberLiteral(Position Position, double Value, bool IsFloat) : Expression(Position);
 
-/// <param name="IsPart">Something is joined to it, so it is no whole name.</param>
+/// <param name="IsPart">True if the text is joined with something else, so that it cannot be a whole name.</param>
 public sealed record TextLiteral(Position Position, string Value, bool IsPart = false) : Expression(Position);
 
 public sealed record BoolLiteral(Position Position, bool Value) : Expression(Position);
@@ -36,7 +36,7 @@ public sealed record CallExpression(Position Position, Expression Function, List
 public sealed record UnaryExpression(Position Position, string Operator, Expression Operand) : Expression(Position);
 public sealed record BinaryExpression(Position Position, string Operator, Expression Left, Expression Right) : Expression(Position);
 
-/// <param name="Operator">as, as! or is.</param>
+/// <param name="Operator">"as", "as!" or "is".</param>
 public sealed record CastExpression(Position Position, string Operator, Expression Operand, TypeNode Type) : Expression(Position);
 public sealed record NewExpression(Position Position, TypeNode Type) : Expression(Position);
 public sealed record LambdaExpression(Position Position, FunctionNode Function) : Expression(Position);
@@ -49,8 +49,8 @@ public sealed record ExpressionStatement(Position Position, Expression Value) : 
 public sealed record IfStatement(Position Position, Expression Condition, Statement Then, Statement? Else) : Statement(Position);
 public sealed record WhileStatement(Position Position, Expression Condition, Statement Body) : Statement(Position);
 
-/// <param name="Second">The value, where a map gives keys with their values.</param>
-/// <param name="End">For a range, up to but not including it.</param>
+/// <param name="Second">The variable for the values of a map, or null.</param>
+/// <param name="End">The end of a range, which is not included. Null for lists and maps.</param>
 public sealed record ForStatement(Position Position, string Name, string? Second, Expression Source, Expression? End, Statement Body) : Statement(Position);
 public sealed record ReturnStatement(Position Position, List<Expression> Values) : Statement(Position);
 public sealed record BreakStatement(Position Position, bool IsContinue) : Statement(Position);

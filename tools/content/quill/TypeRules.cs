@@ -2,20 +2,20 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Which value may stand where.</summary>
+/// <summary>Decides which values may be used where.</summary>
 static class TypeRules
 {
-    /// <summary>The type of a mistake that was reported already: it fits everywhere, so that one slip brings one message.</summary>
+    /// <summary>The type of an expression whose fault was reported. It fits everywhere, so that one typo brings one message.</summary>
     public static readonly BuiltinType Wrong = new("?", 0);
 
     public static bool IsUnknown(IType type) => type == Types.Any || type == Wrong;
 
     public static bool IsNumber(IType type) => type == Types.Int || type == Types.Float || type is EnumSymbol || IsUnknown(type);
 
-    /// <summary>Kept as such in the value itself, so a copy of it is another one: vectors, colors.</summary>
+    /// <summary>Whether variables hold the value itself, so that a copy is independent: vectors and colors.</summary>
     public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
 
-    /// <summary>Whole numbers and others pass for each other, and for members of enumerations; those of two enumerations do not.</summary>
+    /// <summary>Whether a value of one type may be used as another. Numbers fit each other and enumerations. Two enumerations do not fit each other.</summary>
     public static bool Fits(IType given, IType wanted)
     {
         if (given == wanted || IsUnknown(given) || IsUnknown(wanted))
@@ -29,7 +29,7 @@ static class TypeRules
         return Types.Is(given, wanted);
     }
 
-    /// <summary>A function that waits only stands where one may.</summary>
+    /// <summary>Whether a function fits another function type. One that can wait fits only where waiting is allowed.</summary>
     static bool FitsAs(FuncSignature given, FuncSignature wanted)
     {
         if ((given.attribs & FuncSignatureAttrib.Coro) != 0 && (wanted.attribs & FuncSignatureAttrib.Coro) == 0
@@ -44,7 +44,7 @@ static class TypeRules
 
     public static List<IType> ResultsOf(IType type) => type == Types.Void ? [] : type is TupleType tuple ? [.. tuple.items.Select(item => item.Get()!)] : [type];
 
-    /// <summary>Some enumerations are not known to scripts; their members are numbers there.</summary>
+    /// <summary>Returns the type of a field. Enumerations that scripts do not know are whole numbers.</summary>
     public static IType TypeOf(FieldSymbol field) =>
         field.GetIType() ?? (field.type.path.StartsWith("Enum", StringComparison.Ordinal) ? Types.Int : Types.Any);
 
