@@ -2,10 +2,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// How much of his full health a player loses at most within half a second, and by whom: who has no time to let go and hide
-/// finds a fight unfair, however often it is won.
-/// </summary>
+/// <summary>Measures the most health that the player loses within half a second, and to which units. Without time to hide, a fight is unfair.</summary>
 sealed class Blows
 {
     const float Moment = 0.5f;
@@ -14,13 +11,13 @@ sealed class Blows
     float _time, _health;
     Entity _wait;
 
-    /// <summary>The greatest loss, as a part of his full health.</summary>
+    /// <summary>A part of full health, from 0 to 1.</summary>
     public float Worst { get; private set; }
 
-    /// <summary>Who had a part in it, in the order of their hits.</summary>
+    /// <summary>The units that caused it, in the order of their hits.</summary>
     public string By { get; private set; } = "";
 
-    /// <summary>Has to be called after each frame.</summary>
+    /// <summary>Adds the damage of the last frame. Must be called after each frame.</summary>
     public void Look()
     {
         _time += GameDriver.Frame;
@@ -38,12 +35,16 @@ sealed class Blows
             (_wait = GameDriver.Level.NewEntity()).Set(new ecs.DamageWaitRequest { waiter = GameDriver.Unit });
     }
 
-    /// <summary>Who has hurt him in this frame, before <see cref="Look"/>. Of several the last one answers for all.</summary>
+    /// <summary>Returns the name of the last unit that hurt the player in this frame. Must be called before <see cref="Look"/>.</summary>
     public string NameOfLast()
     {
         if (!_wait.IsAlive || !_wait.Has<ecs.DoneTag>())
             return "?";
-        var by = _wait.Get<ecs.DamageWaitRequest>().result_inflictor;
-        return !by.IsAlive ? "somebody" : by == GameDriver.Unit ? "fire" : by.Has<ecs.Unit>() ? by.Get<ecs.Unit>().proto!.strid.Split('/')[^1] : "thing";
+        var attacker = _wait.Get<ecs.DamageWaitRequest>().result_inflictor;
+        if (!attacker.IsAlive)
+            return "a fallen unit";
+        if (attacker == GameDriver.Unit)
+            return "fire";      // the player has lit it himself
+        return attacker.TryGet(out ecs.Unit unit) ? unit.proto!.strid.Split('/')[^1] : "object";
     }
 }

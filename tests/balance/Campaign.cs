@@ -8,13 +8,10 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// The whole campaign in a row, with what a player does between the levels: takes what is there, buys the next weapon, improves
-/// what he wears. Says how his fortune grows beside how it should, and how much of what scripts can call was called.
-/// </summary>
+/// <summary>Plays the whole campaign, compares the player's progress with the plan, and lists the native functions that scripts called.</summary>
 static class Campaign
 {
-    /// <summary>After so many levels: coins and tokens earned, level of the profile, tier of the season, chests.</summary>
+    /// <summary>The plan: what a player should have earned after these levels.</summary>
     static readonly (int Level, int Coins, int Tokens, int Profile, int Tier, int Chests)[] Wanted =
     [
         (1, 104, 2, 1, 0, 0), (3, 680, 8, 2, 1, 1), (6, 1686, 22, 3, 2, 3), (9, 2784, 40, 5, 4, 4), (12, 4060, 53, 6, 5, 5), (15, 5208, 70, 7, 7, 6),
@@ -30,7 +27,7 @@ static class Campaign
     {
         NativeTable.Called = static name => Called.AddOrUpdate(name, 1, static (_, count) => count + 1);
         var all = Games.Play(runs, Play);
-        Console.WriteLine("level seconds   coins (wanted)   tokens (wanted)   profile  tier  chests   damage  health  stars   new weapons");
+        Console.WriteLine("level seconds   coins (planned)   parts (planned)   profile  tier  chests   damage  health  stars   new weapons");
         for (int level = 1; level <= all.Max(static rows => rows.Count); level++)
         {
             var rows = all.Where(rows => rows.Count >= level).Select(rows => rows[level - 1]).ToList();
@@ -40,9 +37,9 @@ static class Campaign
                 + $"{rows.Average(static row => row.Tokens),6:0} {Beside(wanted.Tokens),-8}{rows.Average(static row => row.Profile),8:0.0} {Beside(wanted.Profile),-4}"
                 + $"{rows.Average(static row => row.Tier),4:0.0} {Beside(wanted.Tier),-4}{rows.Average(static row => row.Chests),4:0.0} {Beside(wanted.Chests),-4}"
                 + $"{rows.Average(static row => row.Damage),6:0}{rows.Average(static row => row.Health),8:0}{rows.Average(static row => row.Stars),7:0.0}   {string.Join(", ", rows.Select(static row => row.New).Where(static name => name != "").Distinct())}"
-                + $"   learned: {string.Join(", ", rows.SelectMany(static row => row.Lessons.Split(' ', StringSplitOptions.RemoveEmptyEntries)).Distinct())}");
+                + $"   lessons: {string.Join(", ", rows.SelectMany(static row => row.Lessons.Split(' ', StringSplitOptions.RemoveEmptyEntries)).Distinct())}");
         }
-        Console.WriteLine($"\nScripts called {Called.Count} functions, met {Components.Count} kinds of components and read {Records.Count} records:");
+        Console.WriteLine($"\nThe game used {Components.Count} kinds of components and {Records.Count} records. Scripts called {Called.Count} native functions:");
         Console.WriteLine(string.Join(' ', Called.Keys.Order(StringComparer.Ordinal)));
         return 0;
     }
@@ -66,7 +63,7 @@ static class Campaign
                 driver.Until("the level", 20, GameDriver.IsInLevel);
                 float seconds = Fight(driver, seed, static () => GameDriver.Sees("PlayerWindow"));
                 driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
-                while (GameDriver.Sees("LoseWindow"))       // somebody else has fallen, or what he had to stop has passed
+                while (GameDriver.Sees("LoseWindow"))       // for example, because a hostage has fallen
                 {
                     G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 5));
                     driver.Press("LoseWindow", "Restart", 20);

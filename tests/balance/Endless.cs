@@ -6,38 +6,32 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Fights as nobody has planned them, of which each has to end: with half and twice the strength, any weapon, 12 to 144 frames a
-/// second, every ability and booster at any moment, pauses, windows of all shapes, falls, and getting up or not. Names those
-/// that do not end, and those in which somebody is there and nobody can be seen for long, or that are won with fewer defeated than the
-/// star asks for.
-/// </summary>
+/// <summary>Finds fights that never end. It plays them with any strength, weapon, frame rate and window size, and interrupts them at any moment.</summary>
 static class Endless
 {
-    /// <summary>Seconds. A weak player who hides well needs five minutes, and whoever is disturbed all the time twice as long.</summary>
+    /// <summary>Seconds. A weak player who often hides needs five minutes, and twice as long if he is interrupted all the time.</summary>
     const float Longest = 900;
 
     /// <summary>Seconds in which no enemy loses any health.</summary>
     const float LongestPeace = 120;
 
-    /// <summary>Seconds without anybody to shoot at, after which a player looks for the fault in the game.</summary>
+    /// <summary>Seconds without a visible enemy after which players would think that the game is broken.</summary>
     const float LongestIdle = 10;
 
     static readonly int[] Rates = [12, 24, 60, 144];
     static readonly float[] Strengths = [0.5f, 1, 2];
     static readonly string[] Weapons = LevelList.Weapons;
 
-    /// <summary>Windows upright and wide, from a small phone to two screens.</summary>
+    /// <summary>Window sizes, from a small phone to two monitors side by side. The most common one is listed twice.</summary>
     static readonly Vector2[] Shapes = [new(658, 1170), new(658, 1170), new(360, 640), new(900, 900), new(1024, 768), new(1920, 1080), new(3440, 1440)];
 
-    /// <summary>By the number that follows the last level.</summary>
     static readonly string[] Operations = ["DeadCalm", "LongWatch", "HoldTheMast"];
 
-    /// <summary>Seconds that a wave of an operation may take.</summary>
+    /// <summary>Seconds after which a wave of an operation counts as endless.</summary>
     const float LongestWave = 150;
 
-    /// <param name="levels">None for the special operations.</param>
-    /// <param name="first">Seed of the first fight; the others follow.</param>
+    /// <param name="levels">Empty to play operations instead.</param>
+    /// <param name="first">The seed of the first fight. The others count up from it.</param>
     public static int Run(int[] levels, int fights, int first)
     {
         bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
@@ -55,13 +49,13 @@ static class Endless
             }
         }, first);
         int endless = wins.Count(static won => won == null);
-        Console.WriteLine($"{fights} fights, {wins.Count(static won => won == true)} won, {endless} without an end");
+        Console.WriteLine($"{fights} fights, {wins.Count(static won => won == true)} won, {endless} did not end");
         return endless == 0 ? 0 : 1;
     }
 
     sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate, Vector2 Window)
     {
-        /// <summary>Returns whether it was won.</summary>
+        /// <summary>Returns whether the level was won. Throws an exception if it does not end.</summary>
         public bool Play(string folder, Random random)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
@@ -89,17 +83,17 @@ static class Endless
                     float before = idle;
                     idle = isBusy ? 0 : idle + driver.Pace;
                     if (before <= LongestIdle && idle > LongestIdle)
-                        Console.WriteLine($"{this}, second {seconds:0}: nobody to be seen for {LongestIdle} s; {Describe()}");
+                        Console.WriteLine($"{this}, second {seconds:0}: no visible enemy for {LongestIdle} s; {Describe()}");
                     Disturb(driver, random);
                 }
                 driver.Step();
             }
             if (GameDriver.Sees("WinWindow") && WorldNavigator.Levels[Level - 1].star_1_value is var wanted && beaten < wanted)
-                Console.WriteLine($"{this}: won with {beaten} of {wanted} defeated");
+                Console.WriteLine($"{this}: won, although only {beaten} of {wanted} enemies fell");
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Returns whether it was won. Who still stands after a while leaves.</summary>
+        /// <summary>Returns whether the operation was won. Leaves it after a random time.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };
@@ -113,7 +107,7 @@ static class Endless
             {
                 if (GameDriver.Text("OperationWindow", "Goal/Header") is var now && now != wave)
                     (wave, waves) = (now, 0);
-                isWon |= wave.Length > 0 && !wave.Contains('/');         // how many it takes stands there until it is won
+                isWon |= wave.Length > 0 && !wave.Contains('/');         // the header shows the necessary waves, such as 2/6, until the operation is won
                 if (waves > LongestWave)
                     throw new TimeoutException($"{card}, {wave}: {Describe()}");
                 if (seconds > stays && GameDriver.Sees("PlayerWindow"))
@@ -134,14 +128,14 @@ static class Endless
             }
             if (!isWon)
             {
-                driver.Until("the end", 20, static () => GameDriver.Sees("LoseWindow") || GameDriver.Sees("MainWindow"));
+                driver.Until("the end of the operation", 20, static () => GameDriver.Sees("LoseWindow") || GameDriver.Sees("MainWindow"));
                 if (GameDriver.Sees("LoseWindow"))
                 {
                     driver.Hide();
                     driver.Press("LoseWindow", "Ways/Map");
                 }
             }
-            driver.Until(isWon ? "the pay" : "the menu", 20, () => GameDriver.Sees(isWon ? "RewardOpenWindow" : "MainWindow"));
+            driver.Until(isWon ? "the reward" : "the menu", 20, () => GameDriver.Sees(isWon ? "RewardOpenWindow" : "MainWindow"));
             Journey.GoHome(driver);
             return isWon;
         }
@@ -167,7 +161,7 @@ static class Endless
             G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{Level}").damage_mult /= Strength;
         }
 
-        /// <summary>All that clothes can bring, and some of what is used up.</summary>
+        /// <summary>Gives the player clothes with all abilities, and some boosters.</summary>
         static void GiveAbilities()
         {
             foreach (string piece in (ReadOnlySpan<string>)["vest", "belt", "gloves", "charm"])
@@ -177,7 +171,7 @@ static class Endless
                 G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>($"@boosters/{booster}").id, 5));
         }
 
-        /// <summary>Presses any button of the fight, whatever just happens, and sometimes another one in the same frame.</summary>
+        /// <summary>Taps random buttons of abilities and boosters, up to three in one frame.</summary>
         static void Meddle(GameDriver driver, Random random)
         {
             if (GameDriver.Unit.Has<ecs.Stamina>() && random.Next(2) == 0)
@@ -214,7 +208,7 @@ static class Endless
         {
             var weapon = GameDriver.Unit.IsAlive ? GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity : default;
             return $"player: {(GameDriver.Unit.IsAlive ? GameDriver.State(GameDriver.Unit) : "gone")}, {GameDriver.Unit.Get<ecs.Health>().Current:0} health"
-                + $"{(weapon.IsAlive ? $", {weapon.Get<ecs.WeaponClip>().Current} shots" : "")}; sees {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}; enemies: "
+                + $"{(weapon.IsAlive ? $", {weapon.Get<ecs.WeaponClip>().Current} bullets" : "")}; windows: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}; enemies: "
                 + string.Join("; ", GameDriver.Enemies.Select(static enemy => $"{enemy.Get<ecs.Unit>().proto!.strid} {GameDriver.State(enemy)} at {enemy.Get<ecs.TRS>().pos:0.0}, {enemy.Get<ecs.Health>().Current:0} health"));
         }
     }

@@ -2,31 +2,28 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// The evenings after the campaign, which takes three. They are reckoned and not fought: what a fight would pay is drawn from the
-/// records. First come levels whose stars are missing, then operations, and what energy is left goes into levels that play themselves.
-/// </summary>
+/// <summary>Simulates the evenings after the campaign, which itself takes three. Nothing is played: rewards are drawn from the design data.</summary>
 sealed class Evenings(int seed)
 {
     public const int First = 4, Last = 14;
 
-    /// <summary>In minutes.</summary>
+    /// <summary>Minutes: of an evening, and of each kind of fight in it.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
-    /// <summary>Nobody wants to fight the same thing all evening.</summary>
+    /// <summary>How often a player repeats the same kind of fight in one evening.</summary>
     const int MostLevels = 3, MostOperations = 5;
 
-    /// <summary>So many of the fights for a star win it.</summary>
+    /// <summary>The part of all fights for a missing star that win it.</summary>
     const double StarsWon = 0.5;
 
     readonly Random _chance = new(seed);
     readonly List<ConfSpecialOperation> _operations = [.. new[] { "dead_calm", "long_watch", "hold_the_mast" }.Select(static name => G.Configs.Get<ConfSpecialOperation>("@operations/" + name))];
     int _wins;
 
-    /// <summary>Returns how many minutes he has played.</summary>
+    /// <summary>Returns the minutes that were played.</summary>
     public float Play(int evening)
     {
-        if (evening == 9)                           // a season takes a week, and the pause behind it two days
+        if (evening == 9)                           // a season takes a week, and the next one begins two days later
             Journey.BeginSeason();
         var energy = G.Character.EnergyRegeneration;
         energy.AddEnergy(EnergyHelper.GetEnergyDeficit());
@@ -56,7 +53,7 @@ sealed class Evenings(int seed)
     void WinAgain(Progress.Level level)
     {
         LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table));
-        if (++_wins % 4 == 0)                       // the last chest needs as many
+        if (++_wins % 4 == 0)                       // the last location chest needs four victories
             LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>("@loot/deep_chest"));
         G.Season.AddExp(Season.WinExp);
         if (_chance.NextDouble() > StarsWon)
@@ -71,7 +68,7 @@ sealed class Evenings(int seed)
         Give(EnumStock.MONEY, coins);
     }
 
-    /// <summary>As operations.quill pays it.</summary>
+    /// <summary>Gives the same rewards as operations.quill.</summary>
     static void WinOperation(ConfSpecialOperation operation)
     {
         Give(EnumStock.MONEY, operation.coins / 4);

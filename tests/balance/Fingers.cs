@@ -5,13 +5,10 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Hands that do anything at any time, in the menu and in fights: touches in the same frame, drags, keys, the wheel, another window
-/// in front. Afterwards somebody sensible has to get home, and the next start has to find what was there.
-/// </summary>
+/// <summary>Finds faults by random touches and keys. Afterwards, the menu must still be reachable, and the next start must find the same saved game.</summary>
 static class Fingers
 {
-    /// <param name="saves">Holds the folders of players, as "life" leaves them; each game begins with a copy of one.</param>
+    /// <param name="saves">A folder with saved games from the command "life". Each game begins with a copy of one.</param>
     public static int Run(string saves, int games, int first)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
@@ -39,16 +36,16 @@ static class Fingers
         foreach (var (what, (count, example)) in notes)
             Console.WriteLine($"{count,6} {what}   ({example})");
         int bad = isSound.Count(static sound => !sound);
-        Console.WriteLine($"{games} games, {bad} with a fault");
+        Console.WriteLine($"{games} games, {bad} of them with a fault");
         return bad == 0 ? 0 : 1;
     }
 
     sealed class Hand(int seed, Action<string, string> note)
     {
-        /// <summary>Seconds of a game.</summary>
+        /// <summary>Seconds for which each game is played.</summary>
         const float Longest = 180;
 
-        /// <summary>Seen all the time, and worth no word.</summary>
+        /// <summary>Windows that are nearly always open, and therefore not worth reporting.</summary>
         static readonly string[] Usual =
         [
             "AimPanel", "BoostersWindow", "FloatTextWindow", "GoalsWindow", "HeroViewWindow", "InfoBubbleWindow", "KillFeedWindow",
@@ -93,9 +90,12 @@ static class Fingers
                 var person = new HumanBot(_driver, seed);
                 for (float time = 0; time < Longest; time += _driver.Pace)
                 {
-                    // Mostly he fights in earnest, or no level would ever be won.
-                    sense = sense > 0 ? sense - _driver.Pace : _dice.NextSingle() < _driver.Pace / 2 ? _dice.Next(60) : 0;
-                    if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60 || _windows != _killed && _dice.Next(30) == 0 && _kills.Count < 6)
+                    // Most of the time it fights seriously, because otherwise no level would ever be won.
+                    if (sense > 0)
+                        sense -= _driver.Pace;
+                    else if (_dice.NextSingle() < _driver.Pace / 2)
+                        sense = _dice.Next(60);
+                    if (IsKilled())
                         Kill(folder);
                     if (sense > 0 && GameDriver.HasLevel && GameDriver.IsInLevel() && GameDriver.Unit.IsAlive)
                     {
@@ -106,7 +106,7 @@ static class Fingers
                         }
                         catch (KeyNotFoundException) when (!GameDriver.HasLevel)
                         {
-                            // A touch has ended the level in the frames that he needed.
+                            // A random touch can end the level while the bot still fights.
                         }
                         if (_dice.NextSingle() < _driver.Pace / 4)
                             Act();
@@ -132,24 +132,32 @@ static class Fingers
                 {
                     _driver.Until("the saved game is loaded", 20, static () => G.ECS != null);
                     if (Everything() is var found && found != had)
-                        note($"killed under {windows}", Differences(had, found));
+                        note($"different saved game after a kill in {windows}", Differences(had, found));
                 }
                 Directory.Delete(copy, recursive: true);
             }
             using (_driver = Journey.Begin(folder, seed))
                 if (Everything() is var found && found != left)
-                    throw new InvalidOperationException($"The next start finds other things: {Differences(left, found)}");
+                    throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
+        }
+
+        /// <summary>Chooses random moments for <see cref="Kill"/>, most of them in windows where it has not happened yet.</summary>
+        bool IsKilled()
+        {
+            if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60)
+                return true;
+            return _windows != _killed && _dice.Next(30) == 0 && _kills.Count < 6;
         }
 
         static string Differences(string had, string found) => string.Join("; ", had.Split('\n').Except(found.Split('\n')).Select(static line => "- " + line)
             .Concat(found.Split('\n').Except(had.Split('\n')).Select(static line => "+ " + line)));
 
-        /// <summary>The disk as a process that is killed now would leave it.</summary>
+        /// <summary>Copies the player's folder as it would remain if the game were killed now.</summary>
         void Kill(string folder)
         {
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
-            Journey.DelaySeason(copy);              // one that only begins at the next start is no loss
+            Journey.DelaySeason(copy);              // a season that only begins at the next start would look like a difference
             _kills.Add((copy, _killed = _windows, Everything()));
         }
 
@@ -168,7 +176,7 @@ static class Fingers
             long coins = Purse.Coins;
             if (coins != _coins)
             {
-                note($"{(coins > _coins ? "more" : "fewer")} coins under {windows}", $"{coins - _coins}, {Last}");
+                note($"{(coins > _coins ? "more" : "fewer")} coins in {windows}", $"{coins - _coins}, {Last}");
                 _coins = coins;
             }
         }
@@ -231,7 +239,7 @@ static class Fingers
             }
         }
 
-        /// <summary>Mostly something that looks like a button.</summary>
+        /// <summary>Returns a random place on the screen, usually a button.</summary>
         Vector2 Choose()
         {
             var screen = Host.Current.ScreenSize;
@@ -257,14 +265,14 @@ static class Fingers
                 _last.Dequeue();
         }
 
-        /// <summary>By what is on the screen alone: out of a level, and past everything that comes then, until nothing more comes.</summary>
+        /// <summary>Returns to the menu with the buttons that are visible, until no more windows open.</summary>
         void GoHome()
         {
             float quiet = 0;
             for (float left = 150; quiet < 3; left -= 0.25f)
             {
                 if (left <= 0)
-                    throw new TimeoutException($"Nobody gets out of this: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+                    throw new TimeoutException($"The menu cannot be reached from {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
                 bool isBusy = GameDriver.HasLevel || G.MainLoaderIsVisible || !GameDriver.Sees("MainWindow") || GameDriver.Sees("LoadLevelWindow");
                 quiet = Out.Concat(Journey.Ways).Any(way => Journey.TryTouch(_driver, way.Window, way.Path)) || isBusy ? 0 : quiet + 0.25f;
                 _driver.Wait(0.25f);
@@ -278,7 +286,7 @@ static class Fingers
                 if (!item.IsEmpty() && item.ProtoId != (uint)EnumStock.ENERGY)
                     lines.Add($"{item.Amount} of {item.Conf!.strid} {item.Grade} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray())}");
             foreach (uint kind in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
-                lines.Add($"kind {kind} is improved {Save.Upgrades.GetLevel(kind)} times");
+                lines.Add($"market upgrade {kind}: {Save.Upgrades.GetLevel(kind)}");
             var season = Save.BattlePass;
             lines.Add($"season {season.GetBattlePassId()} has {season.CurrentExp()}, taken "
                 + string.Join(' ', Enumerable.Range(1, G.Season.Level).Select(tier => $"{season.IsFreeRewardCollected(tier)}/{season.IsPassRewardCollected(tier)}")));

@@ -2,13 +2,13 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Many games side by side, each in a folder of its own, which goes when the game ends.</summary>
+/// <summary>Plays many games at the same time. Each has a folder of its own, which is deleted at the end.</summary>
 static class Games
 {
     static readonly ParallelOptions AtOnce = new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) };
 
-    /// <summary>Returns what came of each game, in the order of their seeds.</summary>
-    /// <param name="play">Is given the folder and the seed.</param>
+    /// <summary>Returns the results in the order of the seeds.</summary>
+    /// <param name="play">Plays one game, with a folder and a seed.</param>
     public static T[] Play<T>(int count, Func<string, int, T> play, int firstSeed = 1)
     {
         var results = new T[count];
@@ -27,8 +27,8 @@ static class Games
         return results;
     }
 
-    /// <summary>Plays each of these levels once, with a player who does not fall, and so sees their ends.</summary>
-    /// <param name="look">Is called where a frame is drawn.</param>
+    /// <summary>Plays each level once. The player cannot fall, so that every level is seen to its end.</summary>
+    /// <param name="look">Called whenever a frame would be drawn.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
         const float Longest = 200;
@@ -36,12 +36,12 @@ static class Games
         using var driver = new GameDriver(folder, levels[i]);
         driver.Begin(levels[i]);
         var person = new HumanBot(driver, levels[i]);
-        Host.Current.Draw = () => look(watch);      // a person who moves his finger lets a frame pass, too
+        Host.Current.Draw = () => look(watch);      // not after Step below, because the bot itself lets some frames pass
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                 health.Current = health.Max * 0.6f;
-            if (GameDriver.Sees("PlayerWindow"))    // the view rides to a boss
+            if (GameDriver.Sees("PlayerWindow"))    // not while the camera shows a boss
                 person.Fight();
             driver.Step();
         }
@@ -49,11 +49,9 @@ static class Games
         return watch;
     }, firstSeed: 0);
 
-    /// <summary>
-    /// Fights until the level is over. The player gets all of his health back after each frame, so nobody's blows hide those of the next.
-    /// </summary>
-    /// <param name="look">Is given the part of a full bar that he has lost in a frame.</param>
-    /// <returns>How many seconds it took.</returns>
+    /// <summary>Fights until the level ends. The player gets back his health after each frame, so that no damage is cut off by his fall.</summary>
+    /// <param name="look">Gets the part of full health that was lost in a frame, from 0 to 1.</param>
+    /// <returns>The seconds that it took.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)
     {
         var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true, IsSlow = isSlow };

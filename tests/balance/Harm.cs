@@ -1,20 +1,17 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Who takes how much of the health in a level, and whether the player stood in the open then: so one sees what beats people there. Nobody
-/// falls meanwhile.
-/// </summary>
+/// <summary>Lists which enemies take how much health from the player, and whether he was in cover. He cannot fall meanwhile.</summary>
 static class Harm
 {
     const float Longest = 300;
 
-    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
-            Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; bars of health lost: {string.Join(' ', fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static lost => lost.ToString("0.0")))}");
+            Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; full health lost in each fight: {string.Join(' ', fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static lost => lost.ToString("0.0")))}");
             foreach (var same in fights.SelectMany(static fight => fight.By).GroupBy(static pair => pair.Key, static pair => pair.Value).OrderByDescending(Enumerable.Sum))
                 Console.WriteLine($"{same.Sum() / runs,8:0.00}  {same.Key}");
         }

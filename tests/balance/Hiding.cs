@@ -2,17 +2,14 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// For how long somebody who only hides is left in peace. The person stays down for a while when enemies have come, and again when only
-/// one of them is left.
-/// </summary>
+/// <summary>Measures how long enemies leave a player alone who only hides. He does so when they have come, and again when one is left.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;
 
     public static int Run(int[] levels)
     {
-        Console.WriteLine("level   seconds in peace: most in each stage, beside several enemies and beside the last one");
+        Console.WriteLine("level   longest seconds without a warning sign in each stage, with several enemies and with the last one");
         string[] lines = Games.Play(levels.Length, (folder, i) => Play(folder, levels[i]), firstSeed: 0);
         for (int i = 0; i < levels.Length; i++)
             Console.WriteLine($"{levels[i],5}   {lines[i]}");
@@ -30,9 +27,10 @@ static class Hiding
         {
             GameDriver.Heal();
             int enemies = GameDriver.Enemies.Count;
+            bool isDue = enemies > 1 ? !hasHidden : enemies == 1 && hasHidden && !hasHiddenFromLast;
             if (GameDriver.State(GameDriver.Unit) == "run")
                 hasHidden = hasHiddenFromLast = false;
-            else if (GameDriver.State(GameDriver.Unit) == "cover" && (enemies > 1 && !hasHidden || enemies == 1 && hasHidden && !hasHiddenFromLast))
+            else if (isDue && GameDriver.State(GameDriver.Unit) == "cover")
             {
                 (hasHidden, hasHiddenFromLast) = (true, enemies == 1);
                 found.Add((enemies == 1 ? "last " : "") + MostPeace(driver));
@@ -44,7 +42,7 @@ static class Hiding
         return string.Join(", ", found);
     }
 
-    /// <summary>From one yellow sign to the next; some levels are lost before that.</summary>
+    /// <summary>Returns the longest time between two yellow warning signs while the player stays in cover.</summary>
     static string MostPeace(GameDriver driver)
     {
         float peace = 0, most = 0;
@@ -55,6 +53,6 @@ static class Hiding
             peace = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning) ? 0 : peace + GameDriver.Frame;
             most = Math.Max(most, peace);
         }
-        return most > StaysDown - 1 ? "NEVER called" : $"{most:0}";
+        return most > StaysDown - 1 ? "NEVER warned" : $"{most:0}";
     }
 }

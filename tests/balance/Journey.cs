@@ -3,13 +3,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What happens between the levels of a campaign, whoever plays it: the way home, special operations, the first season.</summary>
+/// <summary>Does what players do between the levels of a campaign: returns to the menu, plays operations, and begins seasons.</summary>
 static class Journey
 {
-    /// <summary>Operations by the level after which they open.</summary>
+    /// <summary>The operation that each of these levels unlocks. The number is the one in the name of its button.</summary>
     static readonly Dictionary<int, (string Card, int Number)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
 
-    /// <summary>How one gets past each window, in this order.</summary>
+    /// <summary>The buttons that close windows on the way to the menu, in the order in which they are tried.</summary>
     public static readonly (string Window, string Path)[] Ways =
     [
         ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockFeaturesWindow", "Close"),
@@ -17,10 +17,7 @@ static class Journey
         ("CampaignEndWindow", "Close"), ("WinWindow", "Map"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];
 
-    /// <summary>
-    /// Begins a game there, or goes on with one. Its first season does not begin by the clock of the computer: on a slow one it would
-    /// have begun before <see cref="BeginSeason"/>, which would then end it.
-    /// </summary>
+    /// <summary>Starts a new or a saved game, and waits for the menu. Its seasons begin only with <see cref="BeginSeason"/>, not with the time.</summary>
     public static GameDriver Begin(string folder, int seed)
     {
         DelaySeason(folder);
@@ -32,7 +29,7 @@ static class Journey
     public static void DelaySeason(string folder) =>
         File.WriteAllText(Path.Combine(folder, Remote.FileRemoteService.FileName), $"{RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS} = 999:00:00:00");
 
-    /// <summary>Begins a level from the menu, also one that has been won before.</summary>
+    /// <summary>Begins a level from the menu, even if it was won before.</summary>
     public static void BeginLevel(GameDriver driver, int level)
     {
         var conf = WorldNavigator.Levels[level - 1];
@@ -41,14 +38,14 @@ static class Journey
             () => TryTouch(driver, "BossDescriptionWindow", "Card/Close"));
     }
 
-    /// <summary>Past everything that the game shows on the way to its menu.</summary>
+    /// <summary>Closes all windows on the way to the menu, and waits until no more open.</summary>
     public static void GoHome(GameDriver driver)
     {
         float quiet = 0;
         for (float left = 90; quiet < 2; left -= 0.1f)
         {
             if (left <= 0)
-                throw new TimeoutException($"The way to the menu ends at {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+                throw new TimeoutException($"The menu cannot be reached from {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
             driver.Wait(0.1f);
             UI.GetWindow<RewardOpenWindow>()?.Close();
             bool isHome = GameDriver.Sees("MainWindow") && !Ways.Any(static way => GameDriver.Sees(way.Window));
@@ -59,7 +56,7 @@ static class Journey
         }
     }
 
-    /// <summary>False while the button is not there, lies under something else, or cannot be pressed yet.</summary>
+    /// <summary>Taps a button. Returns false if the button is missing, covered or disabled.</summary>
     public static bool TryTouch(GameDriver driver, string window, string path)
     {
         if (!GameDriver.Sees(window) || UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is not { Object.ActiveInScene: true } button
@@ -69,7 +66,7 @@ static class Journey
         return true;
     }
 
-    /// <summary>The first season begins after ten minutes of play, the others when the one before them is over.</summary>
+    /// <summary>Ends the current season, and begins the next one at once.</summary>
     public static void BeginSeason()
     {
         if (Save.BattlePass.IsActiveState())
@@ -81,7 +78,7 @@ static class Journey
         G.Season.Roll();
     }
 
-    /// <summary>Plays the operation that opens after this level, if one does, up to its pay.</summary>
+    /// <summary>Plays the operation that this level unlocks, if there is one, and takes its reward.</summary>
     public static void PlayOperation(GameDriver driver, int level, Action<Func<bool>> fightWhile)
     {
         if (!Operations.TryGetValue(level, out var operation))
@@ -92,21 +89,21 @@ static class Journey
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
-        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // it is won, so he is not asked
+        driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // it is won, so the game does not ask whether he wants to leave
         GoHome(driver);
     }
 
-    /// <summary>Where it is about what somebody earns, he never falls; but whoever would have fallen has no star for his health.</summary>
+    /// <summary>Keeps the player and his cover from falling. His health stays too low for the star that asks for health.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)
             return;
         foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
-            if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.35f)
+            if (hurt.TryGet(out ecs.Health health) && health.IsAlive && health.Current < health.Max * 0.35f)
                 hurt.Get<ecs.Health>().Current = health.Max * 0.45f;
     }
 
-    /// <summary>The last of his abilities, from behind the cover.</summary>
+    /// <summary>Uses the last ability or booster in the row of buttons, if the player is in cover.</summary>
     public static void UseAbility(GameDriver driver)
     {
         if (!driver.IsDown && GameDriver.State(GameDriver.Unit) == "cover" && Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)

@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>How many enemies fall in a fight, and how many of them by an ability: who need not aim any more has no fight.</summary>
+/// <summary>Counts the enemies that fall in a fight, and how many of them fall by abilities. With too many of those, aiming would not matter.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };
@@ -17,7 +17,7 @@ sealed class Kills
 
     public int ByAbilities { get; private set; }
 
-    /// <summary>Has to be called after each frame.</summary>
+    /// <summary>Counts the enemies that fell in the last frame. Must be called after each frame.</summary>
     public void Look()
     {
         if (_fallen == 0)

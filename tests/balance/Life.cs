@@ -5,21 +5,18 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Whole campaigns that can be lost, played by people who buy in one of the ways of <see cref="Buyer"/>, and the evenings after
-/// them. Into a folder go a table for each of them, and the saved games from before each level.
-/// </summary>
+/// <summary>Simulates players through campaigns that can be lost, and through the evenings after them. Saves the game before every level.</summary>
 static class Life
 {
-    /// <summary>Who has failed as often cannot fall any more: this is about his purse.</summary>
+    /// <summary>After so many tries of one level, the player cannot fall any more, so that his campaign goes on.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
 
-    /// <summary>In seconds: what a won level, and a lost one, take besides the fight.</summary>
+    /// <summary>Seconds that a victory or a defeat takes in addition to the fight.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    /// <param name="isOver">Only the evenings are played, again, from the saved games that lie in the folder.</param>
+    /// <param name="isOver">True to play only the evenings, from the saved games in the folder.</param>
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
@@ -30,7 +27,7 @@ static class Life
             File.WriteAllLines(name + (isOver ? "-evenings.tsv" : ".tsv"), [Row.Columns, .. rows.Select(static row => row.ToLine())]);
             return rows;
         }).SelectMany(static rows => rows);
-        Console.WriteLine("after          minute  tries   coins in    out   left   tokens in    out   left   damage  health  power    bag   best weapon");
+        Console.WriteLine("after          minute  tries   coins in    out   left    parts in    out   left   damage  health  power    bag   best weapon");
         foreach (var same in all.GroupBy(static row => row.After).OrderBy(static rows => rows.Min(static row => row.Minute)))
             Console.WriteLine($"{same.Key,-13}{same.Average(static row => row.Minute),8:0}{same.Average(static row => row.Tries),7:0.0}"
                 + $"{same.Average(static row => row.CoinsIn),11:0}{same.Average(static row => row.CoinsOut),7:0}{same.Average(static row => row.Coins),7:0}"
@@ -39,7 +36,7 @@ static class Life
         return 0;
     }
 
-    /// <summary>Who begins with the copy has a clock of his own again: see <see cref="Journey.Begin"/>.</summary>
+    /// <summary>Copies a player's folder, without the settings that <see cref="Journey.Begin"/> adds.</summary>
     public static void Copy(string from, string to)
     {
         if (Directory.Exists(to))
@@ -52,11 +49,11 @@ static class Life
         }
     }
 
-    /// <summary>What came in and went out since the row before, and what somebody has then.</summary>
+    /// <summary>What the player has earned and spent since the row before, and what he has now.</summary>
     sealed record Row(string After, float Minute, int Tries, long CoinsIn, long CoinsOut, long Coins, long TokensIn, long TokensOut, long Tokens,
         int Damage, int Health, int Power, int Bag, string Weapon, string Bought, string Worn)
     {
-        public const string Columns = "after\tminute\ttries\tcoins in\tout\tleft\ttokens in\tout\tleft\tdamage\thealth\tpower\tbag\tweapon\tbought\tworn";
+        public const string Columns = "after\tminute\ttries\tcoins in\tout\tleft\tparts in\tout\tleft\tdamage\thealth\tpower\tbag\tweapon\tbought\tworn";
 
         public string ToLine() => string.Join('\t', After, Minute.ToString("0.0"), Tries, CoinsIn, CoinsOut, Coins, TokensIn, TokensOut, Tokens, Damage, Health, Power, Bag, Weapon, Bought, Worn);
     }
@@ -73,7 +70,7 @@ static class Life
 
         string AfterCampaign => Path.Combine(saves, "evenings");
 
-        /// <param name="folder">Where his game runs.</param>
+        /// <param name="folder">The data folder of the running game.</param>
         public List<Row> Play(string folder, bool isOver)
         {
             try
@@ -127,11 +124,14 @@ static class Life
             _rows.Add(new(after, _minutes, tries, _purse.EarnedCoins - _earnedCoins, _purse.SpentCoins - _spentCoins, Purse.Coins,
                 _purse.EarnedTokens - _earnedTokens, _purse.SpentTokens - _spentTokens, Purse.Tokens, Purse.BestDamage, G.Character.GetTotalHealth(), G.Character.GetTotalPower(), G.Character.Inventory.CountBusySlots(),
                 $"{Purse.Name(weapon)}+{weapon.GetEffectiveLevel()}", bought, string.Join(',', Purse.Worn.Select(static slot => $"{Purse.Name(slot.Item)}+{slot.Item.GetEffectiveLevel()}"))));
-            (_earnedCoins, _spentCoins, _earnedTokens, _spentTokens) = (_purse.EarnedCoins, _purse.SpentCoins, _purse.EarnedTokens, _purse.SpentTokens);
+            _earnedCoins = _purse.EarnedCoins;
+            _spentCoins = _purse.SpentCoins;
+            _earnedTokens = _purse.EarnedTokens;
+            _spentTokens = _purse.SpentTokens;
             Console.Error.WriteLine($"{buyer} {seed}, {after}: {tries} tries, {_minutes:0} min");
         }
 
-        /// <summary>Returns how many tries it took. After every second lost one he looks what he can buy.</summary>
+        /// <summary>Plays a level until it is won, and returns the number of tries. After every second defeat, the player looks for something to buy.</summary>
         int Win(int level)
         {
             for (int tries = 1; ; tries++)
@@ -141,7 +141,7 @@ static class Life
                 bool isWon = Fight(level, canFall: tries < MostTries);
                 Pass(isWon ? AfterWin : AfterLoss);
                 if (buyer == Buyer.Never)
-                    _driver.FollowLesson();             // of a defeat
+                    _driver.FollowLesson();             // the lesson after a defeat
                 Journey.GoHome(_driver);
                 if (buyer == Buyer.Never)
                     _driver.FollowLesson();
@@ -159,7 +159,7 @@ static class Life
             for (; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += GameDriver.Frame)
             {
                 if (seconds > LongestLevel)
-                    throw new TimeoutException($"level {level} has no end");
+                    throw new TimeoutException($"level {level} does not end");
                 if (GameDriver.Sees("ReviveWindow"))
                     Journey.TryTouch(_driver, "ReviveWindow", "No");
                 else if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive)
@@ -195,7 +195,7 @@ static class Life
             Pass(seconds + AfterLoss);
         }
 
-        /// <summary>Energy comes back by the clock of this life, and not by the computer's.</summary>
+        /// <summary>Lets simulated time pass, in which the player gets energy. The computer's clock must not give him any.</summary>
         void Pass(float seconds)
         {
             _minutes += seconds / 60;

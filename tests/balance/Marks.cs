@@ -4,10 +4,10 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays levels once and says how far the corners of bullet marks are from what the player sees there.</summary>
+/// <summary>Measures how far the corners of bullet marks are from the visible walls.</summary>
 static class Marks
 {
-    /// <summary>Metres: half a mark's width, a gap that nobody sees, and how far above a corner the look for the wall begins.</summary>
+    /// <summary>Metres: half the width of a mark, the largest gap that cannot be seen, and how far in front of the wall the search begins.</summary>
     const float Half = 0.06f, Near = 0.02f, Above = 0.1f;
 
     public static int Run(int[] levels)
@@ -16,8 +16,8 @@ static class Marks
         for (int i = 0; i < levels.Length; i++)
         {
             float[] gaps = [.. all[i].Gaps.Order()];
-            Console.WriteLine($"level {levels[i]}: {all[i].Shots} shots at walls left {gaps.Length} marks"
-                + (gaps.Length > 0 ? $", corners up to {gaps[gaps.Length / 2] * 100:0.0} cm from the surface, {gaps[^1] * 100:0.0} at most; {gaps.Count(static gap => gap > Near)} hang" : ""));
+            Console.WriteLine($"level {levels[i]}: {all[i].Shots} shots at a wall left {gaps.Length} marks"
+                + (gaps.Length > 0 ? $", their distance from it is {gaps[gaps.Length / 2] * 100:0.0} cm (median) and at most {gaps[^1] * 100:0.0} cm; {gaps.Count(static gap => gap > Near)} can be seen to hang in the air" : ""));
         }
         return all.Any(static watch => watch.Gaps.Exists(static gap => gap > Near)) ? 1 : 0;
     }
@@ -29,7 +29,7 @@ static class Marks
 
         public int Shots { get; private set; }
 
-        /// <summary>For each mark, the corner that is furthest from any surface.</summary>
+        /// <summary>The largest distance of each mark's corners from the wall, in metres.</summary>
         public List<float> Gaps { get; } = [];
 
         public void Look()
@@ -60,7 +60,7 @@ static class Marks
             return most;
         }
 
-        /// <summary>All of a place, as finely as it can be seen.</summary>
+        /// <summary>Returns all triangles of a place, in full detail.</summary>
         static RayTree Draw(string file)
         {
             var mesh = new MeshBuilder();

@@ -1,14 +1,14 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays special operations up to their sixth wave, as soon as they are open: how often a person wins them, and how long that takes.</summary>
+/// <summary>Measures how often operations are won by players who have just unlocked them, and how long their six waves take.</summary>
 static class Operations
 {
     const float Longest = 400;
 
-    /// <param name="only">The card of one of them.</param>
+    /// <param name="only">The card of the only operation to play, or null for all.</param>
     public static int Run(int runs, string? only)
     {
-        Console.WriteLine("operation     won   wanted     seconds (half of the runs): a hand needs half as long again");
+        Console.WriteLine("operation     won   planned    seconds (middle half of the runs); people need 1.5 times as long");
         foreach (var (card, opens) in (ReadOnlySpan<(string, int)>)[("DeadCalm", 8), ("LongWatch", 14), ("HoldTheMast", 18)])
         {
             if (only != null && only != card)
@@ -17,7 +17,7 @@ static class Operations
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
             int endless = results.Count(static result => !result.Won && result.Seconds >= Longest);
             Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %"
-                + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})") + (endless == 0 ? "" : $"   {endless} without an end"));
+                + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})") + (endless == 0 ? "" : $"   {endless} did not end"));
         }
         return 0;
     }

@@ -2,16 +2,13 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Whether power tells the truth: of any two things for one place that the people of <see cref="Life"/> held side by side, the better one,
-/// by damage a second or health, should have the greater power.
-/// </summary>
+/// <summary>Checks that the better one of two items has more power, if both are for the same slot. Uses the items of the players from "life".</summary>
 static class Pairs
 {
-    /// <summary>Nobody feels less.</summary>
+    /// <summary>How many times as good an item has to be, so that players notice it.</summary>
     const double Felt = 1.05;
 
-    /// <param name="saves">The folder that their campaigns have left.</param>
+    /// <param name="saves">A folder with saved games from the command "life".</param>
     public static int Run(string saves)
     {
         Console.WriteLine("before    weapons   right     clothes   right");

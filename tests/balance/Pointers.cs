@@ -7,10 +7,10 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays levels once and says what a shot at the middle of each sign that asks for one would hit.</summary>
+/// <summary>Checks that a shot at the middle of each sign hits the object that the sign belongs to.</summary>
 static class Pointers
 {
-    /// <summary>A part of the time; somebody may run past.</summary>
+    /// <summary>The part of the time in which the shot has to hit. Sometimes an enemy runs through.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign and hiding place, how many frames what was met.</summary>
+        /// <summary>What a shot at each sign would have hit, and in how many frames. Signs are listed separately for each cover of the player.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()
@@ -52,17 +52,17 @@ static class Pointers
                     continue;
                 var met = Meet((RectTransform)sign.Transform.Find("Icon")!);
                 if (met?.GetComponentInParent<UnitModelController>() is { } who && !target.IsBelow(who.Transform))
-                    continue;                       // somebody stands before it: he is hit
+                    continue;                       // an enemy stands in front, and the player sees that
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];
-                string what = CameraManager.Main.WorldToViewport(target.Position).X is < 0.06f or > 0.94f ? "out of the aim's reach" : met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
+                string what = CameraManager.Main.WorldToViewport(target.Position).X is < 0.06f or > 0.94f ? "too close to the edge of the screen" : met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
                     && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
                 counts[what] = counts.GetValueOrDefault(what) + 1;
             }
         }
 
-        /// <summary>What the player's bullet would hit.</summary>
+        /// <summary>Returns what the player's bullet would hit, or null.</summary>
         static Collider? Meet(RectTransform icon)
         {
             var pixel = UI.Canvas.ToScreen(icon.Position);

@@ -2,12 +2,10 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// How often a level is won by whoever has what it asks for, or more: so target_power and the color of POWER say what is true. The person
-/// of the tests is better than most; who is ordinary is hurt half as much again.
-/// </summary>
+/// <summary>Measures how often a level is won with the power that it asks for, and with more. The bot is better than most players.</summary>
 static class Powers
 {
+    /// <summary>How many times as much damage an ordinary player takes as the bot.</summary>
     const float Ordinary = 1.5f;
 
     public static int Run(int[] levels, int runs)
@@ -33,7 +31,7 @@ static class Powers
         return 0;
     }
 
-    /// <summary>All that he wears, beyond what players have by then.</summary>
+    /// <summary>Upgrades all equipment that the player wears.</summary>
     static void Improve(uint steps)
     {
         foreach (var slot in G.Character.Equipment.Slots)

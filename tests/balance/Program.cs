@@ -1,44 +1,44 @@
 using Korvel.Vosk.Tests;
 
 const string Help = """
-    Plays the game many times as a person would, and says how it went.
+    Plays the game many times like a person, and prints what happened.
 
-      dotnet run -c Release --project tests/balance WHAT
+      dotnet run -c Release --project tests/balance COMMAND
 
-    LEVELS are 7 or 7,9 or 1-9, and 0 for all of them. Each fight is a new game up to that level, with what players have by then.
+    LEVELS are 7 or 7,9 or 1-9, and 0 for all of them. Each fight is a new game up to that level, with the usual equipment. With a FOLDER of
+    saved games from "life", it is fought by those players instead. With "slow", they aim as slowly as most people.
 
-      LEVELS [RUNS [HARDER]]        How many runs are won, beside how many should be, and what no player should see. HARDER makes
+      LEVELS [RUNS [HARDER]]        How often levels are won, compared with the plan, and faults that players would notice. HARDER makes the
                                     enemies as strong as so many levels later, or earlier (-1.5).
       strengths LEVELS [RUNS [FOLDER [slow]]]
-                                    Which damage_mult gives these levels the share that is wanted; with the FOLDER of "life", to its people.
-      powers LEVELS [RUNS]          How often these levels are won with the power that they ask for, and with more.
+                                    The damage_mult with which levels are won as often as planned.
+      powers LEVELS [RUNS]          How often levels are won with the power that they ask for, and with more.
       standing LEVELS [RUNS [FOLDER]]
-                                    What is left of the health of somebody who never hides; with the FOLDER of "life", of its people.
+                                    How much health is left if the player never hides.
       harm LEVELS [RUNS [FOLDER [slow]]]
-                                    Who takes how much of the health; with the FOLDER of "life", of its people, or if they are slow.
-      bodies LEVELS                 How bodies fell, turned, ran and hid.
-      marks LEVELS                  How far bullet marks are from the walls on which they lie.
-      pointers LEVELS               Whether a shot at the middle of each sign over a thing hits that thing.
-      warnings LEVELS               How long before an enemy's first shot one sees that he aims.
-      hiding LEVELS                 For how long whoever only hides is left in peace.
-      signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
-      stars LEVELS [RUNS]           Whether each star can be had: what it asks for, and what won fights gave.
+                                    Which enemies cost the player how much health.
+      bodies LEVELS                 How bodies fall, turn, run and hide.
+      marks LEVELS                  How far bullet marks are from the wall.
+      pointers LEVELS               Whether a shot at the middle of a sign hits the object to which the sign belongs.
+      warnings LEVELS               How long before its first shot the player can see that an enemy aims.
+      hiding LEVELS                 How long enemies leave a player alone who only hides.
+      signs LEVELS                  How long texts on the screen cover each other.
+      stars LEVELS [RUNS]           Whether all stars can be won.
       endless LEVELS|operations [FIGHTS [SEED]]
-                                    Fights as nobody has planned them; names those that do not end.
-      fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
-                                    cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
-      taps [LEVELS]                 How often one has to touch the screen after each of the first levels, until the next fight or the arsenal.
-      operations [RUNS [CARD]]      How often the special operations are won, or one of them (HoldTheMast).
-      campaign [RUNS]               The whole campaign in a row, without falling: what a player earns, and how much of the game he meets.
+                                    Fights under unusual conditions, to find those that never end.
+      fingers FOLDER [GAMES [SEED]] Faults that random touches and keys cause, and a list of the windows and purchases that were seen.
+      taps [LEVELS]                 How many taps players need after each of the first levels, to get to the next fight or to the arsenal.
+      operations [RUNS [CARD]]      How often operations are won, or only one of them (HoldTheMast).
+      campaign [RUNS]               The whole campaign in a row: what players earn, and how much of the game they see.
       life sensible|careless|never PEOPLE FOLDER
-                                    Campaigns that can be lost, of people who buy in that way, and the evenings after them: what comes in
-                                    and goes out. FOLDER keeps their saved games from before each level.
+                                    Campaigns that can be lost, and the evenings after them, by players who spend their coins in this way:
+                                    what they earn and buy. Their games before each level are saved in FOLDER.
       evenings sensible|careless|never PEOPLE FOLDER
-                                    The same people play only the evenings again, with other prices.
+                                    Only the evenings of the same players, for example after prices have changed.
       trial FOLDER LEVELS [RUNS [WEAPON|slow]]
-                                    They fight these levels again, with what they had or with this weapon alone (burst_rifle); or as slowly as
-                                    most players aim: "wanted" is about these.
-      pairs FOLDER                  Of two things for one place that they held side by side, how often the better one has the greater power.
+                                    How often these players win levels with their own equipment, or with this weapon alone (burst_rifle).
+                                    The planned numbers are for "slow".
+      pairs FOLDER                  How often the better one of two items for the same slot has more power.
     """;
 
 return args switch

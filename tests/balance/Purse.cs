@@ -2,20 +2,20 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>How somebody spends what he earns.</summary>
+/// <summary>How a simulated player spends coins and parts.</summary>
 enum Buyer
 {
-    /// <summary>The next weapon, then the cheapest improvements, while he saves for the weapon after that.</summary>
+    /// <summary>Buys the next weapon, then the cheapest upgrades, but saves for the weapon after that.</summary>
     Sensible,
 
-    /// <summary>After every other level whatever he happens to touch.</summary>
+    /// <summary>Buys and upgrades at random after every second level.</summary>
     Careless,
 
-    /// <summary>Opens the arsenal only where a lesson leads him there, and puts on what it points at.</summary>
+    /// <summary>Opens the arsenal only if a lesson leads there, and does what it says.</summary>
     Never,
 }
 
-/// <summary>Takes what is given to the player, spends it as people of his kind do, and keeps the accounts.</summary>
+/// <summary>Collects the rewards of a simulated player, spends them in one of the three ways, and counts both.</summary>
 sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 {
     readonly Random _chance = new(seed);
@@ -44,7 +44,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     static IEnumerable<Item> Everything => Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item));
 
-    /// <summary>Returns what was bought: things by their name, improvements with a + and those of a whole kind with a *.</summary>
+    /// <summary>Returns what was bought: items by name, upgrades with a "+", and market upgrades with a "*".</summary>
     public string Spend(int level)
     {
         _bought.Clear();
@@ -56,7 +56,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         return string.Join(',', _bought);
     }
 
-    /// <summary>Returns the weapons that have come since it was asked last.</summary>
+    /// <summary>Returns the weapons that are new since the last call.</summary>
     public string NewWeapons() => string.Join(", ", Weapons().Where(_known.Add).ToList());
 
     public static string Name(Item item) => (item.Color == EnumColorMarkType.NONE ? "" : $"{item.Color} ") + (item.Equipment?.name.Split('/')[^1] ?? "?");
@@ -90,15 +90,14 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         while (Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens).MinBy(Price) is { } cheapest
             && cheapest.Item.GetCurrentCraftPrice().Money <= Coins - saved && Improve(cheapest)) { }
 
-        // What is left goes into the kinds of his weapons, and once they are as good as can be, into those that operations lend him.
+        // The rest is for market upgrades of his weapons. After the last of them, other types follow, because operations lend him such weapons.
         var carried = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)
             while (Next(kind) is { } row && CoinsFor(row) <= Coins - saved - 150 && Improve(kind, row)) { }
 
-        // A weapon is worth more to him than clothes of the same price.
+        // A weapon is worth more to him than clothes, so its upgrades count as cheaper.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
 
-        // What he has can be improved as well.
         static bool IsWanted(ConfMarketOffer offer)
         {
             var item = LootSpawn.Create(offer.offer);
@@ -180,7 +179,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         return true;
     }
 
-    /// <summary>Weapons that wait for the finger to lift are left to those who like them.</summary>
+    /// <summary>Equips the best items. Weapons that fire on release are left out, because only some players like them.</summary>
     static void PutOnTheBest()
     {
         foreach (var slot in G.Character.Equipment.Slots.ToList())

@@ -1,17 +1,14 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Whether a level gives a reason to hide. The person stands there and shoots until he has to reload: so it says how low his health
-/// is at worst, and how often he gets away with it.
-/// </summary>
+/// <summary>Measures whether a level forces the player to hide. He stays out of cover until he has to reload, and his lowest health is the result.</summary>
 static class Standing
 {
     const float Longest = 300;
 
-    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
     {
-        Console.WriteLine("level   won   least health (half of the runs)   after the first stage");
+        Console.WriteLine("level   won   lowest health (middle half)       after the first stage");
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed));

@@ -3,10 +3,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Whether the stars of a level can be had: what they ask for, beside what won fights gave. The person in them is hard to beat, shoots at
-/// heads, uses each ability as soon as he can, and is no master.
-/// </summary>
+/// <summary>Checks that all stars of a level can be won, by comparing their targets with the results of won fights.</summary>
 static class Stars
 {
     const float Longest = 300;
@@ -14,7 +11,7 @@ static class Stars
     public static int Run(int[] levels, int runs)
     {
         bool canBeHad = true;
-        Console.WriteLine("level  star: wanted, least and most in won fights");
+        Console.WriteLine("level  task and target of each star: least and most in won fights");
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Fight(folder, level, seed)).Where(static fight => fight != null).Select(static fight => fight!).ToList();
@@ -24,7 +21,7 @@ static class Stars
                 var had = fights.ConvertAll(fight => fight[star]);
                 var task = had[0];
                 uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
-                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // whoever wins has beaten them all
+                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // whoever wins has beaten all enemies, so this star must always be won
                 canBeHad &= most >= task.Wanted && isCertain;
                 Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : isCertain ? "" : " <-- not always")}");
             }
@@ -33,7 +30,7 @@ static class Stars
         return canBeHad ? 0 : 1;
     }
 
-    /// <summary>Returns what he had of each star's task; null when he has not won.</summary>
+    /// <summary>Returns the result for the task of each star, or null if the level was lost.</summary>
     static (EnumGoalsType What, uint Wanted, uint Had)[]? Fight(string folder, int level, int seed)
     {
         using var driver = new GameDriver(folder, seed);

@@ -3,25 +3,19 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// How strong the enemies of a level have to be. The person cannot fall, and what hurts him is summed up: so every fight says at
-/// which strength it would have been lost, and twenty of them are enough.
-/// </summary>
+/// <summary>Finds the damage_mult with which a level is won as often as planned. The player cannot fall, so the sum of his damage shows it.</summary>
 static class Strengths
 {
     const float Longest = 300;
 
-    /// <summary>
-    /// Of a hundred tries of people who aim slowly, so many are to be won: of the first three levels all, of those with a boss not quite as
-    /// many. Whoever is practised may win all.
-    /// </summary>
+    /// <summary>Returns how many percent of all fights should be won. Only slow players are expected to lose often against a boss.</summary>
     public static (int Least, int Most) Wanted(int level, bool areSlow) =>
         level <= 3 ? (100, 100) : LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
 
-    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
-        Console.WriteLine("level   won    wanted     seconds   lost otherwise   damage_mult   for the wanted share   power");
+        Console.WriteLine("level   won    planned    seconds   lost otherwise   damage_mult      to win as planned   power");
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
@@ -35,7 +29,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Returns how many full bars of health were taken, endless when it was lost for another reason.</summary>
+    /// <summary>Returns the damage that the player took, in multiples of his full health. It is infinite if he lost for another reason.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

@@ -4,10 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// What lies between a victory and the next fight, or the arsenal: how often somebody has to touch the screen who waits for whatever
-/// comes by itself. No level is fought.
-/// </summary>
+/// <summary>Counts how often a player has to touch the screen between a victory and the next fight, or the arsenal. Nothing is fought.</summary>
 static class Taps
 {
     const float Look = 0.25f, Longest = 120;
@@ -39,7 +36,7 @@ static class Taps
             for (float quiet = 0; way == "Next" ? !IsInAnother(scene) : quiet < 3; seconds += Look)
             {
                 if (seconds > Longest)
-                    throw new TimeoutException($"Nobody gets past {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+                    throw new TimeoutException($"These windows do not close: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
                 int before = touched.Count;
                 foreach (var (window, path) in Cards.Append(("WinWindow", way)))
                     if (touched.Count == before && GameDriver.Sees(window) && GameDriver.IsHit(GameDriver.Find(window, path)) && Journey.TryTouch(driver, window, path))
@@ -48,11 +45,11 @@ static class Taps
                 quiet = touched.Count > before || !GameDriver.Sees("MainWindow") ? 0 : quiet + Look;
             }
             all += touched.Count;
-            Console.WriteLine($"level {level}: {touched.Count} in {seconds:0} s   {string.Join(", ", touched)}");
+            Console.WriteLine($"level {level}: {touched.Count} taps in {seconds:0} s   {string.Join(", ", touched)}");
             if (way == "Arsenal" && level < levels)
                 Journey.BeginLevel(driver, level + 1);
         }
-        Console.WriteLine($"together {all}");
+        Console.WriteLine($"{all} taps in total");
         return all;
     }
 

@@ -1,17 +1,14 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// The people of <see cref="Life"/> fight a level again, with what they really had before it, or with a weapon that they had not. So
-/// a change of a level or a weapon is judged in minutes, and not by another campaign.
-/// </summary>
+/// <summary>Lets the players from "life" repeat a level with the equipment that they had there. This tests a change much faster than new campaigns.</summary>
 static class Trial
 {
-    /// <param name="saves">The folder that their campaigns have left.</param>
-    /// <param name="weapon">Or "slow": then they have their own, and are slow.</param>
+    /// <param name="saves">A folder with saved games from the command "life".</param>
+    /// <param name="weapon">The only weapon that they have, or null for their own. With "slow", they have their own and aim slowly.</param>
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
-    /// <summary>Returns what begins a level for one of these people after another.</summary>
+    /// <summary>Returns a function that begins a level. Each call takes the saved game of the next player.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
@@ -21,7 +18,7 @@ static class Trial
             var driver = Journey.Begin(folder, seed);
             if (weapon != null)
                 Belongings.GiveOnly(weapon);
-            Journey.GoHome(driver);                 // a new level of the player would lie over the fight
+            Journey.GoHome(driver);                 // the window for a new profile level would cover the fight
             Journey.BeginLevel(driver, level);
             return driver;
         };

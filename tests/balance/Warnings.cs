@@ -3,16 +3,13 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Plays levels once and says for each kind of enemy how long one has from what is seen of his aim (a glint, a red line, lamp or ring) to his
-/// first shot. For blades and grenades the time of the sign stands in their scripts.
-/// </summary>
+/// <summary>Measures how long before an enemy's first shot the player can see that it aims: by a glint, a laser, a lamp or a ring.</summary>
 static class Warnings
 {
-    /// <summary>Seconds that a person needs to hide.</summary>
+    /// <summary>Seconds that a player needs to hide.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>After so many seconds without a sign or a shot the next one begins another attack.</summary>
+    /// <summary>Seconds without a sign or a shot, after which the next one belongs to a new attack.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -23,7 +20,7 @@ static class Warnings
         {
             float[] seconds = [.. kind.Select(static attack => attack.Seconds).Order()];
             int late = seconds.Count(static each => each < Least);
-            Console.WriteLine($"{kind.Key,-22} {seconds.Length,4} attacks, half {seconds[seconds.Length / 2]:0.00} s, at least {seconds[0]:0.00} s{(late > 0 ? $"; {late} too soon" : "")}");
+            Console.WriteLine($"{kind.Key,-22} {seconds.Length,4} attacks, visible {seconds[seconds.Length / 2]:0.00} s before the shot (median), at least {seconds[0]:0.00} s{(late > 0 ? $"; {late} too late" : "")}");
             isFair &= late == 0;
         }
         return isFair ? 0 : 1;
@@ -34,7 +31,7 @@ static class Warnings
         readonly Dictionary<Entity, Attacker> _attackers = [];
         float _time;
 
-        /// <summary>Seconds before the first shot of each attack; 0 without a sign.</summary>
+        /// <summary>The seconds between the sign and the first shot of each attack. 0 means that there was no sign.</summary>
         public List<(string Who, float Seconds)> Attacks { get; } = [];
 
         public void Look()
@@ -65,7 +62,7 @@ static class Warnings
 
         static bool IsSeenToAim(Entity enemy, Entity weapon)
         {
-            if (enemy.Has<ecs.GunLaserComponent>() && enemy.Get<ecs.GunLaserComponent>().GunLaser.IsAlive())
+            if (enemy.TryGet(out ecs.GunLaserComponent laser) && laser.GunLaser.IsAlive())
                 return true;
             if (enemy.Get<ecs.UnitView>().Model!.State.HeldAs == Korvel.Autogen.EnumItemType.ROCKET_LAUNCHER)
                 return Scenes.FindAll<WarningIndicator>().Exists(static ring => ring.IsWarning);
@@ -74,7 +71,7 @@ static class Warnings
             return weapon.Get<ecs.WeaponFirePoint>().Point is { } muzzle && muzzle.IsAlive() && muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
         }
 
-        /// <summary>When he began to be seen to aim, when he last was, when he last fired; and what his body said of that a frame ago.</summary>
+        /// <summary>Points in time: the beginning of the current sign, the last frame in which it was visible, and the last shot.</summary>
         sealed class Attacker
         {
             public float Warned, Seen = -Pause * 2, Shot = -Pause * 2, SinceShot;

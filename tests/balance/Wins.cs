@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>How often levels are won, how long that takes, and what no player should see in them.</summary>
+/// <summary>Measures how often levels are won and how long that takes, and lists faults that players would notice.</summary>
 static class Wins
 {
     const float Longest = 300;
@@ -9,11 +9,11 @@ static class Wins
 
     readonly record struct Fault(string What, int Seed, float Second);
 
-    /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
+    /// <param name="harder">The number of levels by which the enemies are stronger. It may be negative.</param>
     public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, AsPlanned(harder),
         static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
 
-    /// <summary>Returns what begins a level with what players have by then.</summary>
+    /// <summary>Returns a function that begins a level with the equipment that players usually have there.</summary>
     public static Func<string, int, int, GameDriver> AsPlanned(float harder = 0) => (folder, level, seed) =>
     {
         var driver = new GameDriver(folder, seed);
@@ -21,14 +21,14 @@ static class Wins
         return driver;
     };
 
-    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false) =>
         Run(levels, runs, begin, static (_, _) => "", usesAbilities: true, areSlow);
 
     static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee, bool usesAbilities = false, bool areSlow = false)
     {
         bool isFair = true;
-        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run   most health lost in half a second   fallen by abilities");
+        Console.WriteLine("level   won    planned    seconds (middle half)        health left   longest time without action         most health lost in half a second   fallen by abilities");
         foreach (int level in levels)
         {
             var results = Games.Play(runs, (folder, seed) =>
@@ -41,7 +41,7 @@ static class Wins
             var idlest = results.MaxBy(static result => result.Idle);
             var worst = results.MaxBy(static result => result.Blows.Worst).Blows;
             Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
-                + $"{At(0.5f, static r => r.Health),22:0}{idlest.Idle,20:0.0} s, until {idlest.IdleUntil:0}{worst.Worst * 100,23:0} % ({worst.By}){100 * results.Sum(static result => result.Kills.ByAbilities) / Math.Max(1, results.Sum(static result => result.Kills.All)),8} %{(won < least || won > most ? "   <-- not as wanted" : "")}");
+                + $"{At(0.5f, static r => r.Health),22:0}{idlest.Idle,20:0.0} s, until {idlest.IdleUntil:0}{worst.Worst * 100,23:0} % ({worst.By}){100 * results.Sum(static result => result.Kills.ByAbilities) / Math.Max(1, results.Sum(static result => result.Kills.All)),8} %{(won < least || won > most ? "   <-- not as planned" : "")}");
             var faults = results.SelectMany(static result => result.Faults).GroupBy(static fault => fault.What).OrderByDescending(static same => same.Count()).ToList();
             isFair &= faults.Count == 0;
             foreach (var same in faults.Take(12))
@@ -76,7 +76,7 @@ static class Wins
             if (idle > longestIdle)
                 (longestIdle, idleUntil) = (idle, seconds);
         }
-        // Whom he had to save or to stop may have lost him the level, although he stands.
+        // The level can also be lost while the player lives, for example if a hostage has fallen. So the last window decides.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Pictures;
 
-/// <summary>Plays one part in a picture: a pose, a run, a shot, a hit, again and again.</summary>
+/// <summary>Repeats one movement of a body for an image: a pose, a run, a shot or a hit.</summary>
 public sealed class Actor : Component
 {
     FigureBody _body = null!;
@@ -10,20 +10,20 @@ public sealed class Actor : Component
 
     [Authored] public string Pose = "stand";
 
-    /// <summary>It goes over to this pose after so many seconds.</summary>
+    /// <summary>A second pose, which the body takes after some seconds.</summary>
     [Authored] public string Then = "";
     [Authored] public float After = 1, Blend = 0.4f;
     [Authored] public float RunSpeed, AimYaw, AimPitch;
 
-    /// <summary>It runs without getting anywhere, to be looked at.</summary>
+    /// <summary>Whether the body runs without moving forward.</summary>
     [Authored] public bool StaysInPlace;
 
-    /// <summary>An effect at the muzzle every so many seconds, toward a point of the world.</summary>
+    /// <summary>An effect at the muzzle, which is repeated. It flies towards a point in the world, if there is one.</summary>
     [Authored] public string Fires = "";
     [Authored] public float Every = 0.3f;
     [Authored] public Vector3 At;
 
-    /// <summary>It is hit every so many seconds.</summary>
+    /// <summary>Seconds between hits on the body. 0 means that it is never hit.</summary>
     [Authored] public float HitEvery;
 
     protected override void OnCreated()

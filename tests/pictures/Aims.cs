@@ -1,8 +1,8 @@
-// Whether the player's own body hides whoever he aims at: tests/reel aims [LEVEL..] plays these levels, or all of them, and lets him aim
-// for a moment at each place from which enemies fire at his hiding place. It names those where he covers the head or the chest of whoever
-// stands there, and fails where there are any.
+// Checks that the player's own body does not cover the enemy at which he aims. He aims at every place from which enemies can fire at his
+// cover. The test fails if he covers the head or the chest of an enemy there.
 //
-//   pictures=yes    what is seen of each of them comes into aims-LEVEL.png
+//   tests/reel aims [LEVEL..]     tests these levels, or all of them
+//   pictures=yes                  saves what the player sees in aims-LEVEL.png
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -13,15 +13,15 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    /// <summary>Seconds from his arrival until he aims, and for which he aims at each place.</summary>
+    /// <summary>Seconds that the player rests after a run, and that he aims at each place.</summary>
     const float Resting = 1, Aiming = 0.8f;
 
-    /// <summary>Metres from whoever stands there to the front of what he hides behind, which can break.</summary>
+    /// <summary>Metres from an enemy to the front of its cover. Covers can break, so they do not count as obstacles.</summary>
     const float Block = 1.3f;
 
     const int Width = 360, Height = 640;
 
-    /// <summary>Metres above the ground: head and chest of whoever stands there and fires, and the chest of whoever crouches.</summary>
+    /// <summary>Metres above the ground: head and chest of an enemy that stands and fires, and the chest of one that crouches.</summary>
     static readonly float[] Heights = [1.6f, 1.15f, 0.75f];
 
     readonly HashSet<Entity> _done = [];
@@ -31,7 +31,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     Sight? _sight;
     PictureCamera? _camera;
     Queue<(Entity Post, float Height)> _left = [];
-    float _time;                // since he arrived, or began to aim at the next place
+    float _time;                // since the player arrived, or began to aim at the next place
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -41,7 +41,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         {
             var aims = new Aims(level, int.Parse(options.GetValueOrDefault("seed", "1")), options.ContainsKey("pictures"));
             aims.Play(float.Parse(options.GetValueOrDefault("seconds", "200")));
-            Console.WriteLine($"{level,5}  {aims._all,2} aims, covered in {aims._hidden.Count}{string.Concat(aims._hidden.Select(static post => "\n       " + post))}");
+            Console.WriteLine($"{level,5}  {aims._all,2} places, {aims._hidden.Count} of them covered by the player{string.Concat(aims._hidden.Select(static post => "\n       " + post))}");
             if (aims._pictures.Count > 0)
             {
                 Directory.CreateDirectory(folder);
@@ -59,7 +59,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         _camera?.Dispose();
     }
 
-    /// <summary>Plays in the place of a person as long as there is something to aim at.</summary>
+    /// <summary>Controls the player while there is a place at which he has to aim. Returns false if the bot should do it.</summary>
     bool Aim(GameDriver driver)
     {
         var unit = GameDriver.Unit;
@@ -77,14 +77,14 @@ sealed class Aims(int level, int seed, bool hasPictures)
         {
             if (_time > Resting && !WorldNavigator.Levels[level - 1].is_boss)
             {
-                GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));       // on to the next one
+                GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));       // so that the next stage begins
                 _time = 0;
             }
             return false;
         }
         unit.Get<ecs.Health>().Current = unit.Get<ecs.Health>().Max;
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;                  // the stage lasts until all is seen
+            enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;                  // so that the stage lasts until all places are tested
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
         gun.Get<ecs.WeaponClip>().Current = gun.Get<ecs.WeaponClip>().Max;
         var (post, height) = _left.Peek();

@@ -3,10 +3,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>
-/// What a frame costs at each quality. Each step shows the fastest of many frames, in milliseconds, so that other work on
-/// the machine counts little.
-/// </summary>
+/// <summary>Prints how many milliseconds a frame takes at each quality. Only the fastest of many frames counts, so other programs do not matter.</summary>
 static unsafe class Costs
 {
     const int Frames = 60;
@@ -22,8 +19,8 @@ static unsafe class Costs
         PrintLeast("fast/2", camera, () => host.Step(1 / 60f));
     }
 
-    /// <summary>With the smallest world that the game chooses for a slow machine.</summary>
-    /// <param name="step">What happens between two pictures.</param>
+    /// <summary>Measures the lowest quality at half the resolution, which the game chooses on slow computers.</summary>
+    /// <param name="step">Called between two frames.</param>
     public static void PrintLeast(string name, PictureCamera camera, Action step)
     {
         camera.Renderer.SetQuality(Quality.Levels.Length - 1);

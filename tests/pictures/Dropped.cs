@@ -3,14 +3,14 @@ using Korvel.Vosk;
 
 namespace Korvel.Pictures;
 
-/// <summary>An item on its way, as an enemy leaves it behind.</summary>
+/// <summary>Shows an item that an enemy has dropped and that flies to the player.</summary>
 public sealed class Dropped : Component
 {
     [Authored] public string Model = "";
     [Authored] public EnumItemQuality Quality;
     [Authored] public Transform To = null!;
 
-    /// <summary>Otherwise it lies there first.</summary>
+    /// <summary>Whether the item flies at once, instead of lying on the ground first.</summary>
     [Authored] public bool IsFast;
 
     protected override void OnFirstRun()

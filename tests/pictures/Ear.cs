@@ -2,10 +2,10 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>How loud a stretch of sound is for people, after ITU-R BS.1770 and EBU R 128, and without what small speakers leave out.</summary>
+/// <summary>Measures how loud a sound is for people, as defined by ITU-R BS.1770 and EBU R 128, or what a small speaker leaves of it.</summary>
 sealed class Ear
 {
-    /// <summary>A filter of second order for each side.</summary>
+    /// <summary>A filter of second order, with separate values for left and right.</summary>
     sealed class Pass(float b0, float b1, float b2, float a1, float a2)
     {
         readonly float[] _first = new float[2], _second = new float[2];
@@ -24,7 +24,7 @@ sealed class Ear
             return new(scale, -2 * scale, scale, 2 * (k * k - 1) * scale, (1 - k / quality + k * k) * scale);
         }
 
-        /// <summary>The head makes what is high louder.</summary>
+        /// <summary>Amplifies high frequencies, as the human head does.</summary>
         public static Pass Head()
         {
             float k = MathF.Tan(MathF.PI * 1681.974f / Synthesizer.Rate), part = k / 0.7071752f;
@@ -43,7 +43,7 @@ sealed class Ear
         _passes = isSmallSpeaker ? [.. own, Pass.High(400, 0.541f), Pass.High(400, 1.307f)] : own;
     }
 
-    /// <summary>Hears a block; all have to be of one length, and ten of them to be less than a second.</summary>
+    /// <summary>Adds a block of samples. All blocks need the same length, which is at most a tenth of a second.</summary>
     public void Hear(ReadOnlySpan<float> samples)
     {
         double energy = 0;
@@ -57,7 +57,7 @@ sealed class Ear
         _energies.Add(energy / (samples.Length / 2));
     }
 
-    /// <summary>LUFS of the loudest of all stretches of so many blocks that begin within a range.</summary>
+    /// <summary>Returns the loudness (LUFS) of the loudest stretch that begins within a range. All arguments are numbers of blocks.</summary>
     public float Loudest(int first, int count, int stretch)
     {
         double loudest = 0;
@@ -66,14 +66,14 @@ sealed class Ear
         return Decibels(loudest);
     }
 
-    /// <summary>LUFS of everything but the silence.</summary>
+    /// <summary>Returns the loudness (LUFS) without the silent parts.</summary>
     public float Overall(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 4 / 10, blocksASecond / 10, -70);
         return parts.Count == 0 ? Decibels(0) : Decibels(parts.Where(part => Decibels(part) > Decibels(parts.Average()) - 10).Average());
     }
 
-    /// <summary>LU between what is quiet and what is loud.</summary>
+    /// <summary>Returns the difference between loud and quiet parts (LU).</summary>
     public float Range(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 3, blocksASecond, -70);

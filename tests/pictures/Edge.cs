@@ -1,13 +1,13 @@
 namespace Korvel.Pictures;
 
-/// <summary>Light along the outline of what is drawn, as dangerous ones have it.</summary>
+/// <summary>Draws a bright outline around its object, like the one of dangerous enemies.</summary>
 public sealed class Edge : Component
 {
-    /// <summary>Color of the edge; the fourth number is its strength.</summary>
+    /// <summary>The color of the outline. The fourth value is its strength.</summary>
     [Authored] public Color Light = new(1.5f, 0.30f, 0.16f, 0.6f);
     [Authored] public float From = 0.55f, To = 1;
 
-    /// <summary>Weapons and all else that hangs on it have it, too.</summary>
+    /// <summary>Whether objects below this one, such as weapons, have the outline, too.</summary>
     [Authored] public bool IsWhole = true;
 
     protected override void OnCreated()

@@ -1,9 +1,9 @@
-// Whether the player is seen when he has won: tests/reel ends [LEVEL..] brings him to the last hiding place of these levels, or of all of
-// them, and lets the last enemy fall there while he does each of Ways; a boss it leaves to the person who plays, each time in another
-// fight. It names those after which his head or his chest is not in the picture, and fails where there are any. All of these pictures come
-// into ends.png, a row for each level.
+// Checks that the player is visible after a victory. In each level, the last enemy falls while the player hides, reloads or aims to one side.
+// The test fails if his head or chest is not on the screen then. Bosses are fought by the bot, with another seed each time.
 //
-//   ways=hidden,left    only these             seed=0             size=640x360    of the screen
+//   tests/reel ends [LEVEL..]     tests these levels, or all of them, and saves what is visible in ends.png
+//   ways=hidden,left              tests only these situations
+//   seed=0   size=640x360         the first seed, and the size of the screen
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -17,11 +17,11 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 {
     static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
 
-    /// <summary>Seconds from the window on: its picture stands, and no card lies over it yet.</summary>
+    /// <summary>Seconds after the victory window has opened. The camera has stopped then, and no card covers the player yet.</summary>
     const float Standing = 0.7f;
 
     string _state = "";
-    float _time;                // in this state
+    float _time;                // seconds in this state
     bool _hasShot;
     float _won;
     byte[]? _picture;
@@ -51,7 +51,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 
     void Play() => new Reel(level, seed, 300, screen) { Stands = true, Control = Control }.Play(Look);
 
-    /// <summary>Whoever is there falls as soon as the player does what he has to do meanwhile.</summary>
+    /// <summary>Controls the player, and makes all enemies fall when he is in the right situation.</summary>
     bool Control(GameDriver driver)
     {
         var unit = GameDriver.Unit;
@@ -65,7 +65,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
             "reloading" => HasShot() && Hides(1),
             "left" => ComesOut(1, -0.4f),
             "right" => ComesOut(1, 0.4f),
-            _ => throw new ArgumentException($"Nobody knows how a fight ends \"{way}\": {string.Join(", ", Ways)}"),
+            _ => throw new ArgumentException($"There is no situation \"{way}\"; there are {string.Join(", ", Ways)}"),
         };
         if (!isDue)
             return true;

@@ -1,10 +1,10 @@
-// Whether the player is seen when he has fallen: tests/reel falls [LEVEL..] plays these levels, or all of them, and lets him fall twice at
-// each of his hiding places, once behind it and once as he shoots. It names those where less than half of him is in the picture, and
-// fails where there are any.
+// Checks that the player is visible after his fall. He falls twice at each cover, once behind it and once while he shoots. The test fails if
+// less than half of his body is on the screen then.
 //
-//   broken=yes      what can break does so before, and he lies among it
-//   pictures=yes    what is seen of each fall comes into falls-LEVEL.png
-//   size=640x360    of the screen
+//   tests/reel falls [LEVEL..]    tests these levels, or all of them
+//   broken=yes                    breaks everything that can break before he falls
+//   pictures=yes                  saves what is visible in falls-LEVEL.png
+//   size=640x360                  the size of the screen
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -16,17 +16,17 @@ namespace Korvel.Pictures;
 
 sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool isBroken)
 {
-    /// <summary>Seconds from his arrival or from getting up to the next fall, and from a fall to when he lies still and is asked.</summary>
+    /// <summary>Seconds that the player stands before he falls, and that he lies before the test.</summary>
     const float Standing = 1.5f, Lying = 2;
 
-    /// <summary>The force of a bullet.</summary>
+    /// <summary>How hard the bullet pushes the body.</summary>
     const float Force = 3;
 
     static readonly string[] States = ["cover", "fire"];
 
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin, Bone.LeftFoot, Bone.RightFoot];
 
-    /// <summary>Each hiding place with what he did there as he fell: "PlayerCover0, fire".</summary>
+    /// <summary>The covers with the player's state when he fell there, such as "PlayerCover0, fire".</summary>
     readonly HashSet<string> _done = [];
 
     readonly List<byte[]> _pictures = [];
@@ -34,8 +34,8 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";           // the fall that is looked at; empty while he stands
-    float _time;                // since he arrived, got up or fell
+    string _now = "";           // the cover and state of the current fall, or empty while he stands
+    float _time;                // seconds since he arrived, got up or fell
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -47,7 +47,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         {
             var falls = new Fallen(level, int.Parse(options.GetValueOrDefault("seed", "1")), new(size[0], size[1]), options.ContainsKey("pictures"), options.ContainsKey("broken"));
             falls.Play(float.Parse(options.GetValueOrDefault("seconds", "300")));
-            Console.WriteLine($"{level,5}  {falls._all,2} falls, hidden in {falls._hidden.Count}{string.Concat(falls._hidden.Select(static fall => "\n       " + fall))}");
+            Console.WriteLine($"{level,5}  {falls._all,2} falls, {falls._hidden.Count} of them not visible{string.Concat(falls._hidden.Select(static fall => "\n       " + fall))}");
             if (falls._pictures.Count > 0)
                 PictureCamera.Save(falls._pictures, size[0], size[1], Path.Combine(folder, $"falls-{level}.png"), (falls._pictures.Count + 1) / 2);
             isGood &= falls._hidden.Count == 0;
@@ -79,17 +79,19 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         string state = GameDriver.State(unit);
         if (isBroken && _time > Standing / 3 && state != "run")
             GameDriver.Things.ForEach(static thing => Hit(thing, Vector3.Zero));
-        if (state == "run" || !GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.CurrentCover>() || unit.Get<ecs.CurrentCover>().Entity is not { IsAlive: true } cover)
+        unit.TryGet(out ecs.CurrentCover current);
+        var cover = current.Entity;
+        if (state == "run" || !GameDriver.Sees("PointAimWindow") || !cover.IsAlive)
             _time = 0;
         else if (_time > Standing && Array.TrueForAll(States, how => _done.Contains(Case(cover, how))))
         {
-            GameDriver.Enemies.ForEach(Kill);       // on to the next one
+            GameDriver.Enemies.ForEach(Kill);       // so that the next stage begins
             _time = 0;
         }
         else if (_time > Standing && States.Contains(state) && _done.Add(Case(cover, state)))
         {
             (_now, _time) = (Case(cover, state), 0);
-            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // as if he had not fallen before
+            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // resets the script, so that each fall is his first
             unit.Get<ecs.Health>().IsImmortal = false;
             var from = GameDriver.Enemies.FirstOrDefault();
             Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);
@@ -108,7 +110,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         Bone[] seen = Array.FindAll(Body, bone => _sight.Sees(body.Bones[(int)bone].Position));
         _all++;
         if (seen.Length * 2 < Body.Length || !(seen.Contains(Bone.Head) || seen.Contains(Bone.Chest)))
-            _hidden.Add($"{_now} in {frame * GameDriver.Frame:0.00}: {(seen.Length > 0 ? "only " + string.Join(", ", seen) : "nothing")}");
+            _hidden.Add($"{_now} in second {frame * GameDriver.Frame:0.00}: {(seen.Length > 0 ? "only " + string.Join(", ", seen) : "nothing visible")}");
         if (hasPictures)
             _pictures.Add((_camera ??= new((int)screen.X, (int)screen.Y, 0)).Take());
     }

@@ -1,18 +1,20 @@
-// Plays levels as on a first evening, with nothing in the cache, and lists every frame in which the picture stood still:
+// Plays levels like a first start, when nothing is in the cache yet, and lists all frames that took too long:
 //
-//   tests/reel firsts [LEVEL | OPERATION]..     all levels and operations, or these
+//   tests/reel firsts [LEVEL | OPERATION]..     these, or all levels and operations
 //
 //   over=33        milliseconds that a frame may take          quality=3   size=360x640
-//   every=2        draws only every second picture of a fight, which is quicker
-//   cache=FOLDER   is used as it is, and stays: for the second time
+//   every=2        draws only every second frame of a fight, which is faster
+//   cache=FOLDER   uses this cache and keeps it, to measure a second start
 //   seconds=180    the longest fight
-//   weapon=sniper_rifle     in place of those that a player would have: what looking through a sight costs
-//   parts=yes      waits until each part of a picture is drawn, and says how long each of them takes in a fight: that is slower
-//   alone=yes      nothing else runs on these processors (taskset -c 6,7 tests/reel firsts alone=yes); the picture is as sharp as they allow
+//   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
+//   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
+//   alone=yes      for processors that no other program uses (taskset -c 6,7 tests/reel firsts alone=yes); adjusts the resolution, like the game
 //
-// Other programs must not count, so a frame lasts as long as the game's own thread works. Where there are none it lasts as long as the
-// player waits for it, also while that thread does: for a lock, a file, or those that draw.
-// Methods are compiled when they are first called, above all at the first kill; a published game has them ready, and so has this program:
+// Usually only the work of the game's main thread is measured, so that other programs do not count. With alone=yes, the time in which this
+// thread waits is included: for a lock, a file, or the threads that draw.
+//
+// Methods are compiled when they are first called, which takes time, above all at the first kill. A published game contains them already
+// compiled. To measure it in this way:
 //
 //   dotnet publish tests/pictures -c Release -r linux-x64 --self-contained -p:PublishReadyToRun=true -o FOLDER; FOLDER/Pictures reel firsts
 using System.Diagnostics;
@@ -34,14 +36,14 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     Moment _last;
     Long _sample;
 
-    /// <summary>Milliseconds since some beginning, of the calling thread.</summary>
-    /// <param name="Tidying">For which everything stood still while memory was tidied.</param>
-    /// <param name="Compiled">Methods.</param>
-    /// <param name="Pages">Pieces of memory, of 4 KB, that were used for the first time.</param>
-    /// <param name="Locks">That were not free when one of the threads wanted them.</param>
-    /// <param name="Reads">Pieces of files that had to be fetched from the disk.</param>
-    /// <param name="Ousted">Times that another thread got the processor.</param>
-    readonly record struct Moment(double Wall, double Work, double Tidying, long Compiled, long Pages, long Locks, long Reads, long Ousted)
+    /// <summary>What the calling thread has used so far. The first three values are milliseconds.</summary>
+    /// <param name="Garbage">How long garbage collection has stopped all threads.</param>
+    /// <param name="Compiled">The number of methods that were compiled.</param>
+    /// <param name="Pages">Pages of memory (4 KB each) that were used for the first time.</param>
+    /// <param name="Locks">How often any thread had to wait for a lock.</param>
+    /// <param name="Reads">How often data had to be read from the disk.</param>
+    /// <param name="Ousted">How often the thread lost its processor to another one.</param>
+    readonly record struct Moment(double Wall, double Work, double Garbage, long Compiled, long Pages, long Locks, long Reads, long Ousted)
     {
         public double Waiting => Wall - Work;
 
@@ -55,24 +57,24 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
                 JitInfo.GetCompiledMethodCount(currentThread: true), usage[8], Monitor.LockContentionCount, usage[9] + usage[11], usage[17]);
         }
 
-        public static Moment operator -(Moment a, Moment b) => new(a.Wall - b.Wall, a.Work - b.Work, a.Tidying - b.Tidying,
+        public static Moment operator -(Moment a, Moment b) => new(a.Wall - b.Wall, a.Work - b.Work, a.Garbage - b.Garbage,
             a.Compiled - b.Compiled, a.Pages - b.Pages, a.Locks - b.Locks, a.Reads - b.Reads, a.Ousted - b.Ousted);
 
-        public string Causes() => (Tidying >= 1 ? $"; memory was tidied for {Tidying:F0} ms{Tidied()}" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
+        public string Causes() => (Garbage >= 1 ? $"; garbage collection took {Garbage:F0} ms{LastCollection()}" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
             + (Pages > 250 ? $"; {Pages / 256f:F0} MB of new memory" : "") + (Reads > 0 ? $"; {Reads} reads from the disk" : "")
-            + (Waiting < 3 ? "" : $"; it waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were taken" : "") + (Ousted > 0 ? $", {Ousted} times others had the processor" : ""));
+            + (Waiting < 3 ? "" : $"; the main thread waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were not free" : "") + (Ousted > 0 ? $", {Ousted} times another thread got its processor" : ""));
     }
 
-    static string Tidied()
+    static string LastCollection()
     {
         var info = GC.GetGCMemoryInfo(GCKind.Any);
-        return $" (generation {info.Generation}{(info.Concurrent ? ", beside the game" : "")}{(info.Compacted ? ", moved" : "")}, {info.PromotedBytes >> 20} MB stay)";
+        return $" (generation {info.Generation}{(info.Concurrent ? ", in the background" : "")}{(info.Compacted ? ", compacted" : "")}, {info.PromotedBytes >> 20} MB remain)";
     }
 
-    /// <summary>What takes too long to be read in each frame, since some beginning.</summary>
-    /// <param name="Shaders">Bytes of them. Without a graphics card they are programs in memory that no file lies behind.</param>
-    /// <param name="Others">Milliseconds for which other programs had the processors of this one; to within some 20.</param>
-    /// <param name="Taken">Milliseconds for which a virtual machine did not get its processors; they count among those of others, too.</param>
+    /// <summary>Values that take too long to be read in every frame.</summary>
+    /// <param name="Shaders">Bytes of compiled shaders. Without a graphics card, they are code in memory that belongs to no file.</param>
+    /// <param name="Others">Milliseconds of processor time that other programs have used, to within about 20.</param>
+    /// <param name="Taken">Milliseconds in which a virtual machine had to wait for its processors. They are also part of Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
         const int WholeProgram = 2, MillisecondsOfTick = 10;
@@ -91,8 +93,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
 
         public string CausesSince(Long before) => (Shaders > before.Shaders ? $"; {(Shaders - before.Shaders) / 1024} KB of shaders were compiled" : "")
-            + (Others - before.Others > 25 ? $"; other programs had these processors for {Others - before.Others:F0} of {(Wall - before.Wall) * Processors.Length:F0} ms" : "")
-            + (Taken > before.Taken ? $"; this machine did not get its processors for {Taken - before.Taken:F0} ms" : "");
+            + (Others - before.Others > 25 ? $"; other programs used these processors for {Others - before.Others:F0} of {(Wall - before.Wall) * Processors.Length:F0} ms" : "")
+            + (Taken > before.Taken ? $"; this virtual machine did not get its processors for {Taken - before.Taken:F0} ms" : "");
     }
 
     [StructLayout(LayoutKind.Sequential)]
@@ -104,7 +106,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     [DllImport("libc")]
     static extern int clock_gettime(int clock, out Time time);
 
-    /// <param name="usage">Gets 18 numbers, in the order of the system's own header.</param>
+    /// <param name="usage">Receives 18 numbers, in the order of "struct rusage" in sys/resource.h.</param>
     [DllImport("libc")]
     static extern int getrusage(int who, [Out] long[] usage);
 
@@ -116,7 +118,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
         var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
-        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card shaders are compiled, and kept
+        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card, compiled shaders are stored there
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
         long bytes = Directory.EnumerateFiles(cache, "*", SearchOption.AllDirectories).Sum(static file => new FileInfo(file).Length);
@@ -126,11 +128,11 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         return 0;
     }
 
-    /// <summary>Whoever loses tries again, up to three times: what comes later in the level is to be seen, too.</summary>
+    /// <summary>Plays a level up to three times, until it is won, because its later parts should be measured, too.</summary>
     void Play(string name, int seed = 1)
     {
         bool isLevel = int.TryParse(name, out int level);
-        var screen = size * MathF.Max(1, 360 / size.X);         // on a smaller one his finger only trembles where he would aim
+        var screen = size * MathF.Max(1, 360 / size.X);         // on a smaller screen, the finger would move too little to aim
         var reel = new Reel(level, seed, seconds, screen) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         _sight.Clear();
@@ -157,15 +159,15 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
             result = $"; it ended early: {failure.Message.Split('\n')[0]}";
         }
         bool isLost = seen.Exists(static happening => happening.Details == "LoseWindow");
-        result += isLost ? "; it was lost" : "";
+        result += isLost ? "; the level was lost" : "";
         _camera?.Dispose();
         Console.WriteLine($"{name,-12}{Times(_fight)}; {seen.Count(static happening => happening.What is "kill" or "broken")} kills; memory {Environment.WorkingSet / 1e6:F0} MB{result}");
         if (_sight.Count > 0)
-            Console.WriteLine($"{"in sight",-12}{Times(_sight)}");
+            Console.WriteLine($"{"in scope",-12}{Times(_sight)}");
         foreach (var (part, times) in _partsOfFight)
         {
             times.Sort();
-            Console.WriteLine($"  {part,-10} half below {times[times.Count / 2],4:F1} ms, 99 % below {times[times.Count * 99 / 100],5:F1}, longest {times[^1],5:F1}");
+            Console.WriteLine($"  {part,-10} median {times[times.Count / 2],4:F1} ms, 99 % below {times[times.Count * 99 / 100],5:F1}, longest {times[^1],5:F1}");
         }
         if (isLost && seed < 3)
             Play(name, seed + 1);
@@ -174,7 +176,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     string Times(List<double> frames)
     {
         frames.Sort();
-        return $"{frames.Count,6} frames of fight, half below {At(0.5):F1} ms, 99 % below {At(0.99):F1}, longest {At(1):F1}; {frames.Count(time => time > most)} over {most:F0}";
+        return $"{frames.Count,6} frames of fight, median {At(0.5):F1} ms, 99 % below {At(0.99):F1}, longest {At(1):F1}; {frames.Count(time => time > most)} over {most:F0}";
 
         double At(double part) => frames.Count == 0 ? 0 : frames[(int)((frames.Count - 1) * part)];
     }
@@ -205,17 +207,17 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        // The game waits for its next picture, and what is made beside it needs that time. Only where others count for nothing can a fight go faster.
+        // The real game waits for its next frame, and other threads need that time. Fights may run faster if only the main thread's work is measured.
         if ((isAlone || phase is "menu" or "loading") && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
 
     double Length(Moment time) => isAlone ? time.Wall : time.Work;
 
-    /// <summary>He looks through the sight of his rifle.</summary>
+    /// <summary>Whether the player looks through the scope of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
 
-    /// <summary>Ends a part of the frame.</summary>
+    /// <summary>Measures a part of the frame, which ends here.</summary>
     unsafe void Note(string part)
     {
         if (hasParts && _camera != null)

@@ -1,4 +1,4 @@
-// Windows as a player meets them: the game is started, played as far as needed, and the window is filled by the game itself.
+// Draws windows as players see them. It starts the game, plays as far as necessary, and lets the game itself fill the window.
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -15,7 +15,7 @@ sealed class GameWindows(Host host)
 {
     const float Step = 1 / 60f;
 
-    /// <summary>Where in the game a window is met, and what opens it there.</summary>
+    /// <summary>How to get to a window: Begin plays the game up to that moment, and Open opens the window.</summary>
     sealed record Way(Action<GameWindows> Begin, Action? Open = null);
 
     static readonly Way Menu = new(static game => game.ShowMenu()), Fight = new(static game => game.Play()),
@@ -125,7 +125,7 @@ sealed class GameWindows(Host host)
 
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
 
-    /// <summary>What a player sees for a reward.</summary>
+    /// <summary>Plays the video that players watch for a reward.</summary>
     static async Task PlayClip()
     {
         var clips = new ClipPlayer();
@@ -146,7 +146,7 @@ sealed class GameWindows(Host host)
 
     public static bool Has(string name) => Ways.ContainsKey(name);
 
-    /// <summary>Each window needs a host that has not been used yet.</summary>
+    /// <summary>Opens a window. The host must not have been used before.</summary>
     public void Show(string name)
     {
         var way = Ways.GetValueOrDefault(name) ?? Menu with { Open = () => WindowNatives.ShowWindow(name) };
@@ -154,7 +154,7 @@ sealed class GameWindows(Host host)
         way.Open?.Invoke();
     }
 
-    /// <summary>Every window, or those that are named, on an upright screen, a narrow one and a wide one, side by side.</summary>
+    /// <summary>Draws these windows, or all of them, on an upright, a narrow and a wide screen side by side.</summary>
     public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder, string language)
     {
         foreach (string name in names.Count > 0 ? names : Ways.Keys)
@@ -177,16 +177,18 @@ sealed class GameWindows(Host host)
             PictureCamera.Save(pictures, Sizes, file);
             Console.WriteLine(host.Errors.Count == 0 ? file : $"{file}, with errors: {string.Join(' ', host.Errors)}");
             foreach (string text in small)
-                Console.WriteLine($"    too long for its place, and so too small to read: {text.ReplaceLineEndings(" ")}");
+                Console.WriteLine($"    too small to read, because it is too long for its place: {text.ReplaceLineEndings(" ")}");
         }
     }
 
-    /// <summary>No text of the game is meant to be smaller than this, nor a title as small as what stands below it. One that has a least size is left out below it.</summary>
+    /// <summary>Whether a text had to shrink so much that it is hard to read. Texts with a minimum size of their own are left out.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
-        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LeastPixels == 0
-            && (label.LineHeight < label.Size * LeastPart || label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least);
+        if (!label.Object.ActiveInScene || label.Text.Length == 0 || label.LeastPixels != 0)
+            return false;
+        bool isTooSmall = label.LineHeight * label.Transform.WorldScale.Y < Least;
+        return label.LineHeight < label.Size * (isTooSmall ? 1 : LeastPart);
     }
 
     void Start()
@@ -196,7 +198,7 @@ sealed class GameWindows(Host host)
         Run(1);
     }
 
-    /// <summary>Of somebody who has won two levels and owns a few things.</summary>
+    /// <summary>Opens the menu of a player who has won two levels and owns a few items.</summary>
     void ShowMenu()
     {
         Start();
@@ -204,7 +206,8 @@ sealed class GameWindows(Host host)
         foreach (int won in new[] { 0, 1 })
         {
             var level = location.GetLevel(WorldNavigator.Levels[won].id)!;
-            (level.IsCompleted, level.StarOne, level.StarTwo, level.StarThree) = (true, true, won == 0, won == 0);
+            level.IsCompleted = level.StarOne = true;
+            level.StarTwo = level.StarThree = won == 0;
         }
         foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@weapons/sniper_rifle/tier_1", "@outfits/helmet/tier_1", "@outfits/vest/tier_1" })
             G.Character.Inventory.AddItem(Thing(thing));
@@ -269,7 +272,7 @@ sealed class GameWindows(Host host)
         Until("the defeat", 10, static () => UI.IsShowed<LoseWindow>());
     }
 
-    /// <summary>One of two: what it took is missing for the other.</summary>
+    /// <summary>Uses one of two abilities. After that, there is not enough charge for the other.</summary>
     void UseAbility()
     {
         Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1", "@outfits/charm/tier_1", "@boosters/double", "@boosters/plate");
@@ -284,7 +287,7 @@ sealed class GameWindows(Host host)
         Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
     }
 
-    /// <summary>All others have fallen.</summary>
+    /// <summary>Plays until the enemy with the hostage is the only one left.</summary>
     void MeetHostage()
     {
         Play(LevelList.NumberOf("town_4") - 1);
@@ -299,7 +302,7 @@ sealed class GameWindows(Host host)
 
     static Entity Captor => Enemies().Find(static enemy => enemy.Has<ecs.Kidnapper>());
 
-    /// <summary>The player aims at the head beside him.</summary>
+    /// <summary>Hits the hostage, while the player aims at the enemy's head beside it.</summary>
     static void HitHostage()
     {
         GameDriver.Hit(Captor.Get<ecs.Kidnapper>().Hostage);
@@ -307,14 +310,14 @@ sealed class GameWindows(Host host)
         UI.GetWindow<PointAimWindow>()!.SetOverrideTargetPos(new((new Vector2(head.X, head.Y) / Host.Current.ScreenSize - new Vector2(0.5f)) * UI.Canvas.Size, 0));
     }
 
-    /// <summary>Enough for anybody.</summary>
+    /// <summary>Makes a unit fall, and tells the scripts who did it.</summary>
     static void Hurt(Entity unit, Entity by)
     {
         new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(by.ToVal(G.VM)).Release();
         GameDriver.Strike(unit, by);
     }
 
-    /// <summary>Whoever stands in the way of the result falls.</summary>
+    /// <summary>Plays until the level is won or lost. The units that prevent that fall.</summary>
     void End(bool win, int? level = null)
     {
         Play(level);
@@ -354,8 +357,8 @@ sealed class GameWindows(Host host)
 
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
 
-    /// <summary>All levels of the locations before it are won.</summary>
-    /// <param name="further">So many levels of that location have been won, too.</param>
+    /// <summary>Unlocks a location, as if all levels before it were won.</summary>
+    /// <param name="further">The number of levels in this location that are won, too.</param>
     static void Reach(int location, int further = 0)
     {
         foreach (var level in WorldNavigator.Levels.Take((int)WorldNavigator.Locations[location].start_level_index + further))
@@ -416,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Parts of windows that no window has yet.</summary>
+    /// <summary>Shows parts of windows that no window uses yet.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();
@@ -440,7 +443,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>At something above, to the left, and behind.</summary>
+    /// <summary>Points arrows at targets above, to the left and behind.</summary>
     static void PointAround()
     {
         var panel = UI.GetOrCreate<AimPanel>();
@@ -455,7 +458,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Another weapon takes the place of the first.</summary>
+    /// <summary>Equips another weapon, which replaces the one in its slot.</summary>
     static void WearOther()
     {
         var (worn, owned) = (G.Character.Equipment, G.Character.Inventory);

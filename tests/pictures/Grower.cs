@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Scales, moves and tints an object over time, to be looked at.</summary>
+/// <summary>Scales, moves and tints an object over time, to show an animation in images.</summary>
 public sealed class Grower : Component
 {
     [Authored] public float From = 1, To = 1, Begin, Seconds = 1, Until = 99, Arc;
@@ -17,8 +17,8 @@ public sealed class Grower : Component
     protected override void OnUpdate()
     {
         float part = (float)Math.Clamp((Clock.Time - Begin) / Seconds, 0, 1);
-        float size = !Stays && (Clock.Time < Begin || Clock.Time > Until) ? 0.0001f : From + (To - From) * part;
-        Transform.LocalScale = new(size);
+        bool isRunning = Clock.Time >= Begin && Clock.Time <= Until;
+        Transform.LocalScale = new(isRunning || Stays ? From + (To - From) * part : 0.0001f);
         Transform.LocalPosition = _start + Fly * part + new Vector3(0, 4 * part * (1 - part) * Arc, 0);
         if (TurnSpeed != 0)
             Transform.LocalEuler = TurnSpeed * (float)Clock.Time * new Vector3(1, 0.4f, 0);
@@ -32,9 +32,8 @@ public sealed class Grower : Component
         foreach (var renderer in GetComponentsInChildren<Renderer>())
         {
             var material = renderer.Materials[0];
-            bool on = Clock.Time >= Begin && Clock.Time <= Until;
-            material.SetColor("_Color", on ? Tint : default);
-            material.SetColor("_RimColor", on ? Rim : default);
+            material.SetColor("_Color", isRunning ? Tint : default);
+            material.SetColor("_RimColor", isRunning ? Rim : default);
             material.SetFloat("_RimMin", 0.35f);
             material.SetFloat("_RimMax", 1f);
         }

@@ -2,8 +2,8 @@
 //
 //   tests/picture hear LEVEL [seed=1] [to=FOLDER]
 //
-// prints how often each sound was started, how often it could be heard beside all the others, and how loud the whole is;
-// and writes the fight as a file that any player plays.
+// Prints how often each sound was played, how often it could be heard among the others, and how loud everything is together. Saves the
+// fight as a sound file, too.
 using Korvel.Desktop;
 
 namespace Korvel.Pictures;
@@ -12,16 +12,16 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>A sound has to come through within this time, for as many frames. Loops fade in.</summary>
+    /// <summary>Frames until a sound has to be heard, and for how many of them. Loops fade in, so they have more time.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
-    /// <summary>Mean square below which nothing is heard at all.</summary>
+    /// <summary>Mean square of the samples, below which nothing is heard.</summary>
     const float Silence = 1e-7f;
 
-    /// <summary>Hz: what lies between two of them covers each other in the ear.</summary>
+    /// <summary>Limits of frequency bands in Hz. People only hear the loudest sound in a band.</summary>
     static readonly int[] Bands = [200, 300, 400, 510, 630, 770, 920, 1080, 1270, 1480, 1720, 2000, 2320, 2700, 3150, 3700, 4400, 5300, 6400, 7700, 9500, 12000];
 
-    /// <summary>All sounds of one name, as if they were alone.</summary>
+    /// <summary>All sounds with the same name, mixed without the others.</summary>
     sealed class Kind
     {
         public readonly Mixer Mixer = new();
@@ -68,7 +68,7 @@ sealed class Hearing : IAudioDevice
     {
         Each(mixer => mixer.Stop(source));
         if (_frame < 0)
-            _kinds.Remove(source.Clip!.Name);       // of the menu
+            _kinds.Remove(source.Clip!.Name);       // it belonged to the menu
     }
 
     public void Changed(AudioSource? source)
@@ -107,7 +107,7 @@ sealed class Hearing : IAudioDevice
 
     void Print()
     {
-        Console.WriteLine("sound             started  heard   loudest   all in all (LUFS)");
+        Console.WriteLine("sound              played  heard   loudest     overall (LUFS)");
         foreach (var (name, kind) in _kinds)
         {
             int heard = kind.Starts.Count(start => IsHeard(kind, start));
@@ -119,7 +119,7 @@ sealed class Hearing : IAudioDevice
             + $"{overall - _smallSpeaker.Overall(FramesASecond):0.0} dB lost on a small speaker, highest peak {_samples.Max(MathF.Abs):0.00}");
     }
 
-    /// <summary>Somewhere it is stronger than everything else together.</summary>
+    /// <summary>Whether the sound is louder than all others together in at least one frequency band.</summary>
     bool IsHeard(Kind kind, int start)
     {
         int frames = 0;
@@ -149,7 +149,7 @@ sealed class Hearing : IAudioDevice
         static int At(int frequency) => frequency * Spectrum / Synthesizer.Rate;
     }
 
-    /// <summary>Fast Fourier transform.</summary>
+    /// <summary>A fast Fourier transform. The number of values must be a power of two.</summary>
     static void Transform(Span<Complex> values)
     {
         if (values.Length == 1)

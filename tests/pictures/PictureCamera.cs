@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Korvel.Pictures;
 
-/// <summary>Takes pictures of the running host without showing a window.</summary>
+/// <summary>Draws images of the running game without showing a window.</summary>
 public sealed unsafe class PictureCamera : IDisposable
 {
     readonly GameRenderer _renderer;
@@ -11,7 +11,7 @@ public sealed unsafe class PictureCamera : IDisposable
     Target _target;
 
     /// <param name="quality">From 0, the best, to 3.</param>
-    /// <param name="isPatient">Waits for what would come later.</param>
+    /// <param name="isPatient">True to wait until everything is loaded, instead of drawing only what is ready.</param>
     public PictureCamera(int width, int height, int quality, bool isPatient = true)
     {
         _size = new(width, height);
@@ -24,7 +24,7 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public GameRenderer Renderer => _renderer;
 
-    /// <summary>Whoever draws needs a window, although nobody sees it. It closes with the camera.</summary>
+    /// <summary>Opens an invisible window, which is necessary to draw. It closes with the camera.</summary>
     public static void OpenWindow()
     {
         if (Raylib.IsWindowReady())
@@ -47,18 +47,18 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public void Draw() => _renderer.Draw(_target.Framebuffer, _size);
 
-    /// <summary>Top row first, four bytes a pixel.</summary>
+    /// <summary>Draws a frame. Returns its pixels from the top row down, with four bytes each.</summary>
     public byte[] Take()
     {
         Draw();
         return _target.Read();
     }
 
-    /// <summary>Pictures of one size in one file, side by side in rows of at most so many.</summary>
+    /// <summary>Saves images of the same size in one file, with at most so many in a row.</summary>
     public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue) =>
         Save(pictures, [.. pictures.Select(_ => new Vector2(width, height))], file, most);
 
-    /// <summary>The first picture gives the height of a row; what is higher is not needed.</summary>
+    /// <summary>Saves images in one file. The first one gives the height of the rows, and higher images are cut.</summary>
     public static void Save(IReadOnlyList<byte[]> pictures, IReadOnlyList<Vector2> sizes, string file, int most = int.MaxValue)
     {
         int height = (int)sizes[0].Y;
@@ -81,7 +81,7 @@ public sealed unsafe class PictureCamera : IDisposable
         }
     }
 
-    /// <summary>A piece of a picture, given as parts of its width and height: left, top, width, height.</summary>
+    /// <summary>Cuts a piece out of an image. Its left, top, width and height are given as parts of the image's size.</summary>
     public static (byte[] Piece, int Width, int Height) Cut(byte[] picture, int width, int height, Vector4 piece)
     {
         int left = (int)(piece.X * width), top = (int)(piece.Y * height);

@@ -1,17 +1,17 @@
-// Draws pictures of what people build:
+// Draws images of scenes, places, windows and movements, and measures sounds:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
-//   tests/picture WINDOW [SECONDS..]               plays the game up to a window and draws it as the game fills it
-//   tests/picture windows [WINDOW..] [language=de]  these or all of them, on three shapes of screens
-//   tests/picture poses [MOVE..]                   these or all movements of bodies, as strips
-//   tests/picture NAME cost=yes                    prints what a frame costs at each quality
-//   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays, and how loud they are
-//   tests/picture hear LEVEL [seed=1]              listens to a whole fight: see Hearing.cs
-//   tests/reel LEVEL ..                            plays a level and cuts strips out of it: see Reel.cs
+//   tests/picture WINDOW [SECONDS..]                plays the game up to a window, and draws it as players see it
+//   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on three shapes of screens
+//   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
+//   tests/picture NAME cost=yes                     prints how long a frame takes at each quality
+//   tests/picture sounds [NAME..] [to=FOLDER]       saves sounds as files, and prints how loud they are
+//   tests/picture hear LEVEL [seed=1]               listens to a whole fight; see Hearing.cs
+//   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //
-// NAME is a scene (of the game, or of tests/pictures/content), a place of content/places or a template of a window. The host plays from the start, and
-// each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
-// A world without a camera is seen from=x,y,z look=DOWN,RIGHT, or from at=OBJECT/CHILD.
+// NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It runs from the start,
+// and is drawn at each of these SECONDS (or once, after 1 second), side by side in NAME.png. The view of a place without a camera is set with
+// from=x,y,z look=DOWN,RIGHT, or with at=OBJECT/CHILD.
 using System.Globalization;
 using Korvel.Pictures;
 
@@ -32,9 +32,9 @@ if (words[0] == "reel")
 var game = FolderContent.OfGame();
 if (words[0].Split('/')[0] is "Levels" or "Operations")
 {
-    // Its components want the whole game around them.
-    Console.Error.WriteLine($"\"{words[0]}\" is alive only in the running game: \"tests/reel 1\" plays a level by its number, \"tests/reel LongWatch\" an operation, "
-        + "and \"tests/picture yard1\" shows a place of content/places");
+    // Their components need the whole game.
+    Console.Error.WriteLine($"\"{words[0]}\" needs the running game: use \"tests/reel 1\" for a level, \"tests/reel LongWatch\" for an operation, "
+        + "or \"tests/picture yard1\" for a place in content/places");
     return 2;
 }
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;

@@ -1,25 +1,25 @@
-// Plays a level of the real game and cuts strips of pictures out of it:
+// Plays a level of the game, and draws strips of images of it:
 //
-//   tests/reel LEVEL                    plays it once and lists what happens in which frame
-//   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
-//   tests/reel LEVEL whole              one strip from the beginning to the end; who plays cannot fall
-//   tests/reel LongWatch whole          the same of a special operation, by the name of its card
-//   tests/reel firsts                   plays all of them and lists where the picture stood still: see FirstTimes.cs
+//   tests/reel LEVEL                    plays the level once, and lists what happens in which frame
+//   tests/reel LEVEL shot kill:3 12.5   also draws strips: from the first shot, the third kill, and second 12.5
+//   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
+//   tests/reel LongWatch whole          does the same for an operation, by the name of its card
+//   tests/reel firsts                   lists frames that take too long at a first start; see FirstTimes.cs
 //
-// In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
-// played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
+// LEVEL can also be a small scene in tests/pictures/content, such as thing-gate. It replaces level as=1, and has its own script=level.Level and
+// enemies of level strength=1. The player shoots at=OBJECT/CHILD whenever he can.
 //
-// Time counts from the loading screen on, so 0 shows how the level begins.
+// Second 0 is the beginning of the loading screen.
 //
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
-//   pictures=12    of each strip                                       apart=33        milliseconds between them
-//   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
-//   weapon=pistol  who plays has only this one
-//   falls=SECOND   from then on the next hit is his last
-//   hides=SECOND   from then on he only hides
-//   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
-//   cost=yes       says in place of strips how many milliseconds each part of these pictures takes at the lowest quality
-//   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
+//   pictures=12    images in each strip                                apart=33        milliseconds between them
+//   size=360x640   size of an image; piece=.3,.2,.4,.4 cuts out a part (left, top, width, height)
+//   weapon=pistol  the player's only weapon
+//   falls=SECOND   the player falls at the first hit after this second
+//   hides=SECOND   the player only hides after this second
+//   stands=yes     the player cannot fall                              quality=0..3   to=FOLDER
+//   cost=yes       prints how many milliseconds each part of these frames takes at the lowest quality, and draws no strips
+//   triangles=yes  prints how many triangles are drawn at the lowest quality, and draws no strips
 using System.Globalization;
 using Korvel.Autogen;
 using Korvel.Desktop;
@@ -31,43 +31,43 @@ namespace Korvel.Pictures;
 
 sealed class Reel(int level, int seed, float longest, Vector2 screen)
 {
-    /// <summary>Is played in place of the level.</summary>
+    /// <summary>The scene that replaces the level, or null.</summary>
     public SmallScene? Scene { get; init; }
 
-    /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
+    /// <summary>The path of an object at which the player shoots whenever he can, or an empty string.</summary>
     public string Aim { get; init; } = "";
 
-    /// <summary>Whoever plays gets his health back before it is gone, so that the end can be seen.</summary>
+    /// <summary>Whether the player gets health before he falls, so that the end of the level is seen.</summary>
     public bool Stands { get; init; }
 
-    /// <summary>Whoever plays has only this one: "pistol".</summary>
+    /// <summary>The player's only weapon, such as "pistol". Empty for the usual ones.</summary>
     public string Weapon { get; init; } = "";
 
-    /// <summary>From this second on the next hit is his last.</summary>
+    /// <summary>The second after which the next hit makes the player fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
-    /// <summary>From this second on he only hides.</summary>
+    /// <summary>The second after which the player only hides.</summary>
     public float Hides { get; init; } = float.MaxValue;
 
-    /// <summary>Whoever plays gets up again, so a fall is not the end.</summary>
+    /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
     public bool GetsUp { get; init; }
 
-    /// <summary>A strip begins so many pictures before what it shows.</summary>
+    /// <summary>The number of images in a strip before the event that it shows.</summary>
     const int Before = 2;
 
-    /// <summary>Asked in each frame of the fight: plays it in the place of a person where it returns true.</summary>
+    /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot does.</summary>
     public Func<GameDriver, bool>? Control { get; init; }
 
-    /// <summary>Seconds that are played after the fight has ended.</summary>
+    /// <summary>Seconds that are played after the end of the fight.</summary>
     const float Epilogue = 8;
 
-    /// <summary>The card of an operation that is played in place of a level.</summary>
+    /// <summary>The card of the operation that replaces the level, or null.</summary>
     public string? Operation { get; set; }
 
-    /// <summary>Folder of what all players have alike; without one, that of all pictures.</summary>
+    /// <summary>The folder of the game's cache, or null for the usual one.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called in place of each of the game's frames, with that frame.</summary>
+    /// <summary>Called instead of each frame, with a function that runs this frame.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -94,7 +94,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         bool isLevel = int.TryParse(words[0], out int level) || isOperation;
         if (!isLevel && !Has(words[0]))
         {
-            Console.Error.WriteLine($"\"{words[0]}\" is neither the number of a level (8) nor an operation (LongWatch) nor a scene of tests/pictures/content (thing-gate)");
+            Console.Error.WriteLine($"\"{words[0]}\" is neither the number of a level (8), nor an operation (LongWatch), nor a scene in tests/pictures/content (thing-gate)");
             return 2;
         }
         if (isWhole)
@@ -122,7 +122,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
         string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         Directory.CreateDirectory(folder);
-        PictureCamera? camera = null;           // needs the running game
+        PictureCamera? camera = null;           // created later, because it needs the running game
         int width = 0, height = 0;
         byte[] Take()
         {
@@ -131,7 +131,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return picture;
         }
 
-        var all = new List<byte[]>();           // one a second: how long the fight lasts is known only at its end
+        var all = new List<byte[]>();           // one image per second, because the length of the fight is known only at its end
         var seen = reel.Play(!isWhole ? null : frame =>
         {
             if (frame % 60 == 30)
@@ -198,17 +198,17 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         });
         camera?.Dispose();
         counts.Sort();
-        foreach (var (name, part) in new[] { ("half of the time", 0.5f), ("nearly always", 0.95f), ("at most", 1) })
+        foreach (var (name, part) in new[] { ("median", 0.5f), ("95 % below", 0.95f), ("maximum", 1) })
         {
             var (all, second, parts) = counts[(int)((counts.Count - 1) * part)];
-            Console.WriteLine($"{name,-17}{all,8:N0} triangles, so after {second:F1} s:{parts}");
+            Console.WriteLine($"{name,-17}{all,8:N0} triangles, in second {second:F1}:{parts}");
         }
     }
 
-    /// <param name="onFrame">Called where a frame is drawn.</param>
-    /// <param name="last">No frame after this one is needed.</param>
-    /// <param name="onStart">Called before the game's first frame.</param>
-    /// <param name="draw">Draws every frame, those of the menu too.</param>
+    /// <param name="onFrame">Called while a frame is drawn, beginning with the loading screen.</param>
+    /// <param name="last">The last frame that is needed.</param>
+    /// <param name="onStart">Called before the first frame of the game.</param>
+    /// <param name="draw">Called for every frame, including those of the menu.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
         string folder = Installation.Make(Cache);
@@ -235,7 +235,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed) { UsesAbilities = true };
-            while (frame < end && GameDriver.HasLevel)      // an operation leaves by itself when it is over
+            while (frame < end && GameDriver.HasLevel)      // an operation closes by itself when it is over
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;
@@ -257,7 +257,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             }
             catch (IOException)
             {
-                // A place that is made for later still writes into the cache; temporary files go by themselves.
+                // Another thread may still write into the cache. The system deletes temporary files later.
             }
         }
     }
@@ -289,7 +289,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         return true;
     }
 
-    /// <param name="word">A second, or what happens there: "kill", "kill:3" for the third one.</param>
+    /// <param name="word">A second, or an event: "kill" for the first kill, "kill:3" for the third.</param>
     static int FrameOf(List<Happening> seen, string word)
     {
         if (float.TryParse(word, CultureInfo.InvariantCulture, out float second))
@@ -298,6 +298,6 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         var found = seen.Where(happening => happening.What == parts[0]).ToList();
         int number = parts.Length > 1 ? int.Parse(parts[1]) : 1;
         return number <= found.Count ? found[number - 1].Frame
-            : throw new ArgumentException($"There are {found.Count} times \"{parts[0]}\" in this fight, not {number}");
+            : throw new ArgumentException($"\"{parts[0]}\" happens {found.Count} times in this fight, not {number} times");
     }
 }

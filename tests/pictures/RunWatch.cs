@@ -2,8 +2,8 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-/// <summary>Tells when the player runs to another hiding place, and when the view has had the time to come to rest there.</summary>
-/// <param name="arriving">Seconds after a run that still belong to it.</param>
+/// <summary>Recognizes when the player runs to another cover, and when the camera has come to rest there.</summary>
+/// <param name="arriving">Seconds after a run in which the camera may still move.</param>
 sealed class RunWatch(float arriving)
 {
     public bool IsRunning { get; private set; }
@@ -14,20 +14,22 @@ sealed class RunWatch(float arriving)
     /// <summary>True in the first frame after a run.</summary>
     public bool Ends { get; private set; }
 
-    /// <summary>He has arrived, and the view may still move.</summary>
+    /// <summary>Whether the player has arrived, but the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>Seconds of this run until now, or of the last one.</summary>
+    /// <summary>Seconds of the current run, or of the last one.</summary>
     public float Lasted { get; private set; }
 
     /// <summary>Seconds since the last run.</summary>
     public float Rested { get; private set; } = float.PositiveInfinity;
 
-    /// <summary>Has to be called in each frame.</summary>
+    /// <summary>Reads the state of the player. Must be called in each frame.</summary>
     public void Look(string state)
     {
         bool runs = state == "run";
-        (Begins, Ends, IsRunning) = (runs && !IsRunning, !runs && IsRunning, runs);
+        Begins = runs && !IsRunning;
+        Ends = !runs && IsRunning;
+        IsRunning = runs;
         if (runs)
             Lasted = (Begins ? 0 : Lasted) + GameDriver.Frame;
         Rested = runs || Ends ? 0 : Rested + GameDriver.Frame;

@@ -1,13 +1,14 @@
-// How the view moves while the player runs from cover to cover: tests/reel runs [LEVEL..] plays these levels, or all of them, without
-// their fights, and says of each run
+// Measures how the camera moves while the player runs from cover to cover. For each run, it prints:
 //
-//   turns      how far the view turns from its first frame to its last, in degrees
-//   back       how far it turns to one side only to come back: more than a few degrees are a swing that nobody has asked for
-//   fastest    degrees in a second at most
-//   left       how far it still has to turn when the player could shoot, and the seconds until it stands
+//   turns      how far the camera turns between the first and the last frame, in degrees
+//   back       how far it turns to one side and back again: more than a few degrees are an unnecessary swing
+//   fastest    its highest speed, in degrees per second
+//   left       how far it still has to turn when the player can shoot again, and the seconds until it stands still
 //
-// It fails where a view comes back by more than back=15. frames=yes lists each frame of them.
+// tests/reel runs [LEVEL..] plays these levels, or all of them, without their fights. It fails if a camera swings by more than back=15 degrees.
+// frames=yes lists every frame.
 using Korvel.Autogen;
+using Korvel.Engine.Entities;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
@@ -16,10 +17,10 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    /// <summary>Seconds after a run in which the view still counts as part of it, and from the arrival until whoever is there falls.</summary>
+    /// <summary>Seconds after a run in which the camera is still measured, and seconds until all enemies fall, so that the next run begins.</summary>
     const float Arriving = 0.5f, Standing = 1.5f;
 
-    /// <summary>Degrees to where it belongs, from which on it stands.</summary>
+    /// <summary>Degrees from the final direction, within which the camera counts as standing still.</summary>
     const float Near = 3;
 
     readonly List<float> _turns = [];
@@ -35,7 +36,7 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. LevelList.Numbers];
         float most = float.Parse(options.GetValueOrDefault("back", "15"));
         bool isGood = true;
-        Console.WriteLine("level  second  lasts  turns   back  fastest  left  stands after");
+        Console.WriteLine("level  second  lasts  turns   back  fastest  left  still after");
         foreach (int level in levels)
         {
             var runs = new Runs(level, int.Parse(options.GetValueOrDefault("seed", "1")), float.Parse(options.GetValueOrDefault("seconds", "120")), options.ContainsKey("frames"));
@@ -65,12 +66,13 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         var camera = CameraManager.Main.Transform;
         float angle = MathF.Atan2(camera.Forward.X, camera.Forward.Z) / Maths.DegreesToRadians;
         _turns.Add(_turns.Count == 0 ? angle : _turns[^1] + Maths.DeltaAngle(_turns[^1], angle));
-        float left = unit.Has<ecs.CurrentCover>() && unit.Get<ecs.CurrentCover>().Entity is { IsAlive: true } cover && cover.Has<ecs.CoverLink>()
-            && cover.Get<ecs.CoverLink>().CameraPoint is { } seat ? Maths.Angle(camera.Forward, seat.Forward) : 0;
+        float left = LeftToTurn(unit, camera);
         if (listsFrames)
         {
-            var (at, seen) = (unit.Get<ecs.TRS>().pos, CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY));
-            Console.WriteLine($"       {_second,6:0.00} {state,-5} view {_turns[^1],6:0} deg  to go {left,3:0}  he is at {at.X,5:0.0} {at.Z,5:0.0}, eye {camera.Position.X,5:0.0} {camera.Position.Y,4:0.0} {camera.Position.Z,5:0.0}  seen at {seen.X:0.00}");
+            var at = unit.Get<ecs.TRS>().pos;
+            var seen = CameraManager.Main.WorldToViewport(at + Vector3.UnitY);
+            Console.WriteLine($"       {_second,6:0.00} {state,-5} camera turned to {_turns[^1],6:0} degrees, {left,3:0} left, at {camera.Position.X,5:0.0} {camera.Position.Y,4:0.0} {camera.Position.Z,5:0.0}"
+                + $"   player at {at.X,5:0.0} {at.Z,5:0.0}, on the screen at {seen.X:0.00}");
         }
         if (_run.IsRunning)
         {
@@ -86,15 +88,24 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         _turns.Clear();
     }
 
-    /// <summary>The farthest that the view goes to one side and comes back from.</summary>
+    /// <summary>Returns how many degrees the camera is away from its final direction at the player's cover.</summary>
+    static float LeftToTurn(Entity unit, Transform camera)
+    {
+        if (!unit.TryGet(out ecs.CurrentCover current) || !current.Entity.TryGet(out ecs.CoverLink link) || link.CameraPoint is not { } seat)
+            return 0;
+        return Maths.Angle(camera.Forward, seat.Forward);
+    }
+
+    /// <summary>Returns how far the camera turned to one side and back again.</summary>
     float Back()
     {
         float most = 0;
         for (int middle = 1; middle < _turns.Count; middle++)
         {
-            var (before, after) = (_turns[..middle], _turns[middle..]);
+            List<float> before = _turns[..middle], after = _turns[middle..];
             float at = _turns[middle];
-            most = MathF.Max(most, MathF.Max(MathF.Min(at - before.Min(), at - after.Min()), MathF.Min(before.Max() - at, after.Max() - at)));
+            float upAndBack = MathF.Min(at - before.Min(), at - after.Min()), downAndBack = MathF.Min(before.Max() - at, after.Max() - at);
+            most = MathF.Max(most, MathF.Max(upAndBack, downAndBack));
         }
         return most;
     }

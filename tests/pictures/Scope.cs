@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Shows what a camera of its own sees, as the sight of a rifle does.</summary>
+/// <summary>Shows the image of another camera, like the scope of a rifle.</summary>
 public sealed class Scope : Component
 {
     [Authored] public Camera Through = null!;

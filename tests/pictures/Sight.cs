@@ -1,5 +1,5 @@
-// What the player can see of a point in the world. Colliders do not decide it, but what is drawn: a frame's depth is kept
-// three times, of the world without the player's own unit, of that unit's body alone, and of its weapon alone.
+// Finds out whether the player can see a point in the world. Colliders do not matter, only what is drawn: the depth of a frame is stored three
+// times, for the world without the player, for his body, and for his weapon.
 using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
@@ -14,7 +14,7 @@ sealed unsafe class Sight : IDisposable
     const uint DepthComponent = 0x1902, Float = 0x1406;
     const int Width = 180, Height = 320;
 
-    /// <summary>Part of the picture's width and height at its edge in which nothing counts as seen.</summary>
+    /// <summary>The part of the screen at each edge in which nothing counts as visible.</summary>
     const float Edge = 0.02f;
 
     readonly DrawListBuilder _world;
@@ -31,13 +31,13 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Has to be called where a frame is drawn, before anything is asked about it.</summary>
-    /// <param name="unit">The player's.</param>
+    /// <summary>Stores the depth of the current frame. Must be called while it is drawn, and before the methods below.</summary>
+    /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // or stands before him
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // some weapons stand in front of the player and do not belong to his unit
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {
@@ -62,14 +62,14 @@ sealed unsafe class Sight : IDisposable
         }
     }
 
-    /// <summary>It is in the picture, and nothing but the player's own body may stand before it.</summary>
-    /// <param name="depth">How far inside of a body it lies.</param>
+    /// <summary>Whether a point is on the screen, and nothing but the player himself covers it.</summary>
+    /// <param name="depth">Metres that the point may lie inside a body.</param>
     public bool Sees(Vector3 point, float depth = 0.05f) => IsBefore(_others, point, depth);
 
-    /// <summary>It is in the picture, and the player's own body does not stand before it.</summary>
+    /// <summary>Whether a point is on the screen, and the player's body does not cover it.</summary>
     public bool IsBeside(Vector3 point) => IsBefore(_self, point, 0.02f);
 
-    /// <summary>It is in the picture, and the player's own weapon does not stand before it.</summary>
+    /// <summary>Whether a point is on the screen, and the player's weapon does not cover it.</summary>
     public bool IsBesideWeapon(Vector3 point) => IsBefore(_weapon, point, 0.02f);
 
     public void Dispose()

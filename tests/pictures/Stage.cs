@@ -4,8 +4,8 @@ namespace Korvel.Pictures;
 
 static class Stage
 {
-    /// <summary>A scene, a place of content/places, or the template of a window on a canvas of its own.</summary>
-    /// <param name="options">For places: light= names an entry of content/daylight.txt.</param>
+    /// <summary>Shows a scene, a place, or the template of a window. Only scenes take time to load, so for others this returns null.</summary>
+    /// <param name="options">For places, light=NAME chooses an entry of content/daylight.txt.</param>
     public static SceneLoad? Load(string name, IReadOnlyDictionary<string, string> options)
     {
         if (Scenes.Exists(name))
@@ -13,7 +13,7 @@ static class Stage
         if (Resources.Content.Has($"places/{name}.txt"))
             Build(name, options);
         else
-            Show(Resources.Load<SceneObject>(name) ?? throw new ContentException($"There is no scene, no place and no template \"{name}\""));
+            Show(Resources.Load<SceneObject>(name) ?? throw new ContentException($"There is no scene, place or template \"{name}\""));
         return null;
     }
 
@@ -26,10 +26,7 @@ static class Stage
         place.SetActive(true);
     }
 
-    /// <summary>
-    /// Where nothing looks at the world by itself: from an object that at=NAME/CHILD names, or from=x,y,z with
-    /// look=down,right in degrees.
-    /// </summary>
+    /// <summary>Adds a camera: at the object in at=NAME/CHILD, or at from=x,y,z with the direction look=down,right in degrees.</summary>
     public static void AddCamera(IReadOnlyDictionary<string, string> options)
     {
         var camera = new SceneObject("Camera");

@@ -1,5 +1,5 @@
-// Movements as strips: tests/picture poses [MOVE..]. Each is seen from the front and from the side in twelve pictures, closer
-// together where more happens, with the weapon that it is made for.
+// Draws movements of bodies as strips: tests/picture poses [MOVE..]. Each has twelve images from the front and twelve from the side. They are
+// closer together where the body moves faster.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -9,12 +9,12 @@ namespace Korvel.Pictures;
 
 static class Strips
 {
-    /// <summary>A fall without a movement.</summary>
+    /// <summary>These are no movements: the body just falls.</summary>
     const string Limp = "limp", LimpKneeling = "limp-kneeling";
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>By the first letters of a movement: who plays it, and with what.</summary>
+    /// <summary>Who shows which movements, and with which weapon. A row is for all movements whose names begin like this; the first match counts.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),
@@ -70,7 +70,7 @@ static class Strips
             var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/" + actor.Weapon)!, body.Transform.Find("WeaponBone"));
             body.EquipWeapon(weapon.Transform, actor.Type);
         }
-        body.Enabled = false;       // nobody but the movement decides what it does
+        body.Enabled = false;       // so that only the movement controls the body
         var move = name is Limp or LimpKneeling ? null : BodyMove.Read(name);
         figure.SetPose(move is { IsAdded: false } ? "stand" : "aim", 0);
         host.Step(0.01f);

@@ -1,12 +1,13 @@
-// Whether the view shows what it should: tests/reel views [LEVEL..] plays these levels, or all of them, and says of each
+// Checks what the camera shows during fights. For each level, it prints:
 //
-//   runs       how long they last, and whether the player is in every picture of them
-//   weapon     in which part of the frames in which he fires it and its muzzle are seen
-//   hidden     in which part of them an enemy stands behind the player's own body
-//   weapon on  in which part of them his weapon covers the head or the chest of an enemy who would be seen
-//   covered    in which part of the time at his post an enemy who has come to his own stands behind the abilities or outside the picture
+//   runs       the seconds of each run from cover to cover. The player has to be on the screen all the time
+//   weapon     how often his weapon and its muzzle are visible while he fires
+//   hidden     how often his own body covers an enemy meanwhile
+//   weapon on  how often his weapon covers the head or the chest of an enemy
+//   covered    how often an enemy in position is behind the buttons of the abilities, or outside the screen
 //
-// and names the seconds that tests/reel LEVEL SECOND stands=yes shows. It fails where he is lost. seconds=60 ends each fight sooner.
+// tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not on the screen. seconds=60 ends each fight
+// sooner. To see a second from the list, use tests/reel LEVEL SECOND stands=yes.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -18,24 +19,24 @@ namespace Korvel.Pictures;
 
 sealed class Views(int level, int seed, float longest, string weapon)
 {
-    /// <summary>Seconds after a run in which the view still moves.</summary>
+    /// <summary>Seconds after a run in which the camera still moves.</summary>
     const float Arriving = 0.4f;
 
-    /// <summary>From its middle to its side.</summary>
+    /// <summary>Metres from the middle of the helmet to its side.</summary>
     const float Helmet = 0.15f;
 
-    /// <summary>While he stands one frame of so many is enough.</summary>
+    /// <summary>While the player is in position, only one of so many frames is checked.</summary>
     const int Apart = 8;
 
-    /// <summary>He is in the picture while his head, his chest or two of the others are seen.</summary>
+    /// <summary>The player is visible if his head, his chest or two of the other parts are.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
 
     readonly RunWatch _run = new(Arriving);
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>How often an enemy was lost at each hiding place, and in which second first.</summary>
-    readonly Dictionary<string, (int Count, float Second)> _posts = [];
+    /// <summary>How often an enemy was not visible at each cover, and in which second first.</summary>
+    readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
     float _second;
@@ -54,15 +55,15 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     bool Play()
     {
-        Sight? sight = null;                        // needs the running game
+        Sight? sight = null;                        // created later, because it needs the running game
         new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
         sight?.Dispose();
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
             + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}");
-        foreach (var (post, (count, second)) in _posts.Where(post => post.Value.Count * 100 > _stands).OrderByDescending(static post => post.Value.Count))
-            Console.WriteLine($"       {Part(count, _stands)} {post}, first in {second:0.00}");
+        foreach (var (place, (count, second)) in _places.Where(place => place.Value.Count * 100 > _stands).OrderByDescending(static place => place.Value.Count))
+            Console.WriteLine($"       {Part(count, _stands)} {place}, first in {second:0.00}");
         foreach (string lost in _lost)
-            Console.WriteLine($"       not in the picture: {lost}");
+            Console.WriteLine($"       player not visible in second {lost}");
         return _lost.Count == 0;
 
         static string Part(int some, int all) => $"{100f * some / Math.Max(all, 1),4:0} %";
@@ -121,10 +122,11 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     void Count(string how, Entity enemy)
     {
-        var cover = enemy.Has<ecs.CurrentCover>() ? enemy.Get<ecs.CurrentCover>().Entity : default;
-        string post = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {(cover.IsAlive ? cover.Get<ecs.TRS>().tfm?.Name : "no post")}";
-        var (count, first) = _posts.GetValueOrDefault(post, (0, _second));
-        _posts[post] = (count + 1, first);
+        enemy.TryGet(out ecs.CurrentCover current);
+        string? cover = current.Entity.IsAlive ? current.Entity.Get<ecs.TRS>().tfm?.Name : "no cover";
+        string place = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {cover}";
+        var (count, first) = _places.GetValueOrDefault(place, (0, _second));
+        _places[place] = (count + 1, first);
     }
 
     bool IsCovered(Entity enemy, Sight sight)

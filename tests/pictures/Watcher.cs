@@ -6,13 +6,13 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-/// <summary>Something that happened in a frame of a fight: what it was, and to whom or how much.</summary>
+/// <summary>Something that happened in a frame of a fight, such as "kill", with the unit and the damage in the details.</summary>
 readonly record struct Happening(int Frame, string What, string Details)
 {
     public float Second => Frame * GameDriver.Frame;
 }
 
-/// <summary>Tells from one frame to the next what has happened.</summary>
+/// <summary>Finds out what happens in a fight, by comparing each frame with the one before.</summary>
 sealed class Watcher
 {
     sealed class Known
@@ -28,7 +28,7 @@ sealed class Watcher
 
     public List<Happening> Seen { get; } = [];
 
-    /// <summary>True in the frame in which the fight has ended.</summary>
+    /// <summary>Notes what has happened since the last frame. Returns whether the fight has just ended.</summary>
     public bool Look(int frame)
     {
         int before = Seen.Count;
@@ -47,7 +47,7 @@ sealed class Watcher
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
     }
 
-    /// <summary>Between 20 and 85 he is neither behind the player nor at the edge.</summary>
+    /// <summary>Returns the horizontal position on the screen. Between 20 and 85 %, a unit is neither behind the player nor at the edge.</summary>
     static float PercentFromLeft(Entity unit) =>
         CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
 
@@ -72,7 +72,8 @@ sealed class Watcher
             Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}{(isPlayer || health > 0 ? "" : $", {PercentFromLeft(unit):0} % from the left")}");
         if (state != known.State && (isPlayer || state == "fire"))
             Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PercentFromLeft(unit):0} % from the left");
-        var weapon = unit.Has<ecs.ActiveWeapon>() ? unit.Get<ecs.ActiveWeapon>().Entity : default;
+        unit.TryGet(out ecs.ActiveWeapon held);
+        var weapon = held.Entity;
         if (weapon.IsAlive)
         {
             int clip = (int)weapon.Get<ecs.WeaponClip>().Current;

@@ -6,12 +6,12 @@ namespace Korvel.Pictures;
 
 static class WaveFiles
 {
-    /// <summary>Each take of these sounds, as the mixer plays them; and a table of how they stand to the player's rifle.</summary>
+    /// <summary>Saves all variants of these sounds as files, and prints how loud they are compared with the player's rifle.</summary>
     public static void Write(string[] names, string folder)
     {
         var all = Tables.Read(AudioClip.Table).Below.Select(line => line.Word);
         float rifle = Measure(Make("shot_rifle").Takes[0]).Loudness;
-        Console.WriteLine("sound             LU to the rifle   lost on a small speaker   peak before the limiter   takes");
+        Console.WriteLine("sound             LU to the rifle   lost on a small speaker   peak before the limiter  variants");
         foreach (string name in names.Length > 0 ? names : all)
         {
             var sound = Make(name);
@@ -23,7 +23,7 @@ static class WaveFiles
         }
     }
 
-    /// <param name="samples">Left and right in turn, from -1 to 1.</param>
+    /// <param name="samples">The samples for left and right in turn, from -1 to 1.</param>
     public static void Write(string file, float[] samples)
     {
         short[] rounded = [.. samples.Select(static sample => (short)(sample * short.MaxValue))];
@@ -56,7 +56,7 @@ static class WaveFiles
         return samples;
     }
 
-    /// <summary>LUFS of the loudest tenth of a second, and what is missing of it below 400 Hz.</summary>
+    /// <summary>Returns the loudness (LUFS) of the loudest tenth of a second, and how much of it is lost without frequencies below 400 Hz.</summary>
     static (float Loudness, float Lost) Measure(short[] take)
     {
         const int block = Synthesizer.Rate / 100 * 2;

@@ -2,12 +2,12 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What a player who buys sensibly wears by a level; "tests/balance life sensible" plays such campaigns.</summary>
+/// <summary>The equipment of a sensible player in each level. The numbers come from campaigns that "tests/balance life sensible" has played.</summary>
 static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>After so many won levels, up to the next row.</summary>
+    /// <summary>Each row is for a player who has won so many levels, up to the next row.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),
@@ -52,7 +52,7 @@ static class Belongings
                     slot.Item.SetCraftLevel(level);
     }
 
-    /// <summary>He has no other weapon then, and this one is improved as far as his best one was.</summary>
+    /// <summary>Replaces all weapons of the player by this one, with the highest upgrade level that he had.</summary>
     public static void GiveOnly(string weapon)
     {
         var armed = G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Weapon != null).ToList();

@@ -5,22 +5,19 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Measures what bodies do in a fight: where the dead come to rest, how fast the living turn, how far the player looks out of his
-/// cover, and how much their feet slide.
-/// </summary>
+/// <summary>Measures how bodies move in a fight: where the fallen lie, how fast units turn, how far the player looks out of cover.</summary>
 sealed class BodyWatch
 {
-    /// <summary>After so many seconds a body lies still and has not gone yet.</summary>
+    /// <summary>Seconds after the death of a unit in which its body comes to rest. Soon after that, it disappears.</summary>
     const float Rests = 2.6f;
 
-    /// <summary>Degrees in a frame that look like a turn and not like another picture.</summary>
+    /// <summary>Degrees in one frame. A faster turn looks like an error.</summary>
     public const float FastestTurn = 12;
 
-    /// <summary>Seconds from the end of a run until he is down behind his cover.</summary>
+    /// <summary>Seconds that the player needs to duck after a run.</summary>
     const float GetsDown = 0.5f;
 
-    /// <summary>Balls that lie well inside a body: cloth and straps may touch a wall.</summary>
+    /// <summary>Spheres well inside a body. Its surface does not count, because clothes may touch a wall.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),
@@ -30,7 +27,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>From then on a body that is not in the movement of a fall lies, and what moves over the ground slides.</summary>
+    /// <summary>Seconds after which a body has fallen, unless its animation still runs. If it moves after that, it slides.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
@@ -38,32 +35,32 @@ sealed class BodyWatch
     readonly Dictionary<Entity, Body> _bodies = [];
     float _hides, _sinceHit;
 
-    /// <summary>Seconds from the last hit to the window of the victory, if there was one.</summary>
+    /// <summary>Seconds from the last hit to the victory window, or null without a victory.</summary>
     public float? End { get; private set; }
 
-    /// <summary>How each one fell, and what of him lies in which thing.</summary>
+    /// <summary>How each unit fell, and which of its parts are inside which objects.</summary>
     public List<(string Who, string Fall, string Parts)> Fallen { get; } = [];
 
-    /// <summary>Turns that were too fast.</summary>
+    /// <summary>Turns that were faster than <see cref="FastestTurn"/>.</summary>
     public List<(string Who, string State, float Degrees)> Turns { get; } = [];
 
-    /// <summary>Metres from the edge of his cover up to the player's eyes while he hides, and what he does meanwhile.</summary>
+    /// <summary>Metres from the edge of the cover up to the player's eyes while he hides, and what he does meanwhile.</summary>
     public List<(float Height, bool Reloads, bool IsInDanger)> Eyes { get; } = [];
 
-    /// <summary>Metres a second at which feet that stand on the ground slide over it while their body runs.</summary>
+    /// <summary>Metres per second at which feet slide over the ground while their unit runs.</summary>
     public List<float> Slides { get; } = [];
 
-    /// <summary>Metres that those who were shot as they ran moved over the ground in their fall, and after it.</summary>
+    /// <summary>Metres that running units slid after they were shot: during the fall, and while they lay.</summary>
     public List<(float Falling, float Lying)> Runners { get; } = [];
 
-    /// <summary>Metres by which what moves most of a living enemy is elsewhere half a second later, and what he did. Who hides is not seen.</summary>
+    /// <summary>Metres that an enemy's head, chest or hands moved within half a second. Enemies in cover are left out.</summary>
     public List<(string Who, string State, float Way)> Moves { get; } = [];
 
-    /// <summary>What no player should see of them. The boxes around things are a little larger than these: one limb alone may lie in the air there.</summary>
+    /// <summary>Faults that players would notice. One part inside an object is no fault, because colliders are larger than what is visible.</summary>
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
 
-    /// <summary>Has to be called after each frame.</summary>
+    /// <summary>Measures all units. Must be called after each frame.</summary>
     public void Look()
     {
         _sinceHit += GameDriver.Frame;
@@ -80,53 +77,88 @@ sealed class BodyWatch
 
     void Look(Entity unit, FigureBody figure)
     {
-        var pose = unit.Get<ecs.TRS>();
-        string name = pose.tfm!.Name, state = GameDriver.State(unit);
+        var at = unit.Get<ecs.TRS>().pos;
         var ahead = figure[Bone.Chest].Forward.WithY(0);
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
-            _bodies[unit] = body = new() { Ahead = ahead, At = pose.pos, Feet = feet };
-        float turn = MathF.Acos(Math.Clamp(Vector3.Dot(ahead.Normalized(), body.Ahead.Normalized()), -1, 1)) * 180 / MathF.PI;
-        bool isMovedAway = Vector3.Distance(pose.pos, body.At) > 0.5f, isUpright = MathF.Min(ahead.Length(), body.Ahead.Length()) > 0.6f;
-        if (turn > FastestTurn && !isMovedAway && isUpright && unit.Get<ecs.Health>().IsAlive && !unit.Get<ecs.UnitView>().Model!.InHitProgress())
-            Turns.Add((name, $"{state}, {figure.PoseName}", turn));
-        if (state == "run" && figure.PoseName is "run" or "sprint" && !isMovedAway)
-            for (int i = 0; i < 2; i++)
-                if (MathF.Max(feet[i].Y, body.Feet[i].Y) - pose.pos.Y < 0.12f)
-                    Slides.Add((feet[i] - body.Feet[i]).WithY(0).Length() / GameDriver.Frame);
-        (body.Ahead, body.At, body.Feet) = (ahead, pose.pos, feet);
+            _bodies[unit] = body = new() { Ahead = ahead, At = at, Feet = feet };
+        if (Vector3.Distance(at, body.At) <= 0.5f)      // it was not put into another place
+        {
+            MeasureTurn(unit, figure, body.Ahead, ahead);
+            MeasureFeet(unit, figure, body.Feet, feet);
+        }
+        body.Ahead = ahead;
+        body.At = at;
+        body.Feet = feet;
+        MeasureMovement(unit, figure, body);
 
-        body.Since += GameDriver.Frame;
-        if (body.Since >= 0.5f)
-        {
-            Vector3[] parts = [.. Moving.Select(bone => figure[bone].Position)];
-            if (unit.Get<ecs.Health>().IsAlive && !unit.Has<ecs.IsPlayerControlTag>() && state != "cover" && body.Parts.Length > 0)
-                Moves.Add((name, $"{state}, {figure.PoseName}", parts.Zip(body.Parts, Vector3.Distance).Max()));
-            (body.Since, body.Parts) = (0, parts);
-        }
-        float health = unit.Get<ecs.Health>().Current;
-        if (health < body.Health && !unit.Has<ecs.IsPlayerControlTag>())
+        var health = unit.Get<ecs.Health>();
+        if (health.Current < body.Health && !unit.Has<ecs.IsPlayerControlTag>())
             _sinceHit = 0;
-        body.Health = health;
-        bool isDead = !unit.Get<ecs.Health>().IsAlive;
-        var hips = figure[Bone.Hips].Position.WithY(0);
-        if (!isDead)
-            body.Runs = state == "run";
-        else if (body.Lies < HasFallen || figure.IsMoving)
-            body.Falling += Vector3.Distance(hips, body.Hips);
-        else if (body.Lies < Rests)
-            body.Lying += Vector3.Distance(hips, body.Hips);
-        body.Hips = hips;
-        body.Lies = isDead ? body.Lies + GameDriver.Frame : 0;
-        if (isDead && body.Lies >= Rests && body.Lies - GameDriver.Frame < Rests)
-        {
-            Fallen.Add((name, figure.PoseName, PartsInThings(figure)));
-            if (body.Runs)
-                Runners.Add((body.Falling, body.Lying));
-        }
+        body.Health = health.Current;
+        MeasureFall(unit, figure, body);
     }
 
-    /// <summary>Metres by which whoever lies on a roof may touch it: he is in something only where he would be higher up, too.</summary>
+    void MeasureTurn(Entity unit, FigureBody figure, Vector3 before, Vector3 ahead)
+    {
+        float degrees = MathF.Acos(Math.Clamp(Vector3.Dot(ahead.Normalized(), before.Normalized()), -1, 1)) * 180 / MathF.PI;
+        bool isUpright = MathF.Min(ahead.Length(), before.Length()) > 0.6f;
+        if (degrees > FastestTurn && isUpright && unit.Get<ecs.Health>().IsAlive && !unit.Get<ecs.UnitView>().Model!.InHitProgress())
+            Turns.Add((NameOf(unit), StateOf(unit, figure), degrees));
+    }
+
+    void MeasureFeet(Entity unit, FigureBody figure, Vector3[] before, Vector3[] feet)
+    {
+        if (GameDriver.State(unit) != "run" || figure.PoseName is not ("run" or "sprint"))
+            return;
+        float ground = unit.Get<ecs.TRS>().pos.Y;
+        for (int i = 0; i < 2; i++)
+            if (MathF.Max(feet[i].Y, before[i].Y) - ground < 0.12f)
+                Slides.Add((feet[i] - before[i]).WithY(0).Length() / GameDriver.Frame);
+    }
+
+    void MeasureMovement(Entity unit, FigureBody figure, Body body)
+    {
+        body.Since += GameDriver.Frame;
+        if (body.Since < 0.5f)
+            return;
+        Vector3[] parts = [.. Moving.Select(bone => figure[bone].Position)];
+        bool isVisibleEnemy = unit.Get<ecs.Health>().IsAlive && !unit.Has<ecs.IsPlayerControlTag>() && GameDriver.State(unit) != "cover";
+        if (isVisibleEnemy && body.Parts.Length > 0)
+            Moves.Add((NameOf(unit), StateOf(unit, figure), parts.Zip(body.Parts, Vector3.Distance).Max()));
+        body.Since = 0;
+        body.Parts = parts;
+    }
+
+    void MeasureFall(Entity unit, FigureBody figure, Body body)
+    {
+        var hips = figure[Bone.Hips].Position.WithY(0);
+        float moved = Vector3.Distance(hips, body.Hips);
+        body.Hips = hips;
+        if (unit.Get<ecs.Health>().IsAlive)
+        {
+            body.Runs = GameDriver.State(unit) == "run";
+            body.Lies = 0;
+            return;
+        }
+        if (body.Lies < HasFallen || figure.IsMoving)
+            body.Falling += moved;
+        else if (body.Lies < Rests)
+            body.Lying += moved;
+        float before = body.Lies;
+        body.Lies += GameDriver.Frame;
+        if (body.Lies < Rests || before >= Rests)
+            return;
+        Fallen.Add((NameOf(unit), figure.PoseName, PartsInThings(figure)));
+        if (body.Runs)
+            Runners.Add((body.Falling, body.Lying));
+    }
+
+    static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
+
+    static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
+
+    /// <summary>Metres by which bodies are raised for this test, because they may touch the roof on which they lie.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)
@@ -139,7 +171,7 @@ sealed class BodyWatch
         return string.Join(", ", parts.Distinct());
     }
 
-    /// <summary>What drives or falls comes over those who lie there already.</summary>
+    /// <summary>Whether a body must not lie inside the object. Vehicles and falling objects may cover it later.</summary>
     static bool IsSolid(Collider thing) => thing.Object.Layer == Layers.IndexOf("Wall") && thing.GetComponentInParent<UnitModelController>() == null
         && thing.GetComponentInParent<RigidBody>() is not { IsKinematic: false } && thing.GetComponentInParent<SplineFollower>() == null;
 
@@ -152,7 +184,7 @@ sealed class BodyWatch
             if (Physics.Raycast(pose.pos + ahead * way + new Vector3(0, 1.5f, 0), -Vector3.UnitY, out var top, 1.5f, Layers.MaskOf("Wall")))
                 edge = MathF.Max(edge, top.Point.Y);
         if (edge - pose.pos.Y < 0.6f)
-            return;             // it is broken, or he stands behind a corner
+            return;             // the cover is broken, or the player stands behind a corner
         var figure = player.Get<ecs.UnitView>().Model!.GetComponentInChildren<FigureBody>()!;
         var weapon = player.Get<ecs.ActiveWeapon>().Entity;
         bool reloads = weapon.IsAlive && weapon.Get<ecs.ReloadingProgress>() is { Current: > 0, IsCompleted: false };

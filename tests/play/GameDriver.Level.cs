@@ -8,10 +8,10 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Who and what is in a level, what of it can be seen, and how a test helps or harms it.</summary>
+/// <summary>The units and objects in a level: which of them the player can see, and how a test can hurt or heal them.</summary>
 partial class GameDriver
 {
-    /// <summary>False in the menu, where nothing of a level can be asked for.</summary>
+    /// <summary>Whether a level is loaded. In the menu, there are no units.</summary>
     public static bool HasLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -30,10 +30,10 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Parts of machines and lamps that ask to be shot at: they are red.</summary>
+    /// <summary>Objects that are red, because the player should shoot at them.</summary>
     static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
-    /// <summary>They, and what a sign points at.</summary>
+    /// <summary>All objects of this kind that are not broken, and those that a sign points at.</summary>
     public static List<Entity> RedParts
     {
         get
@@ -41,25 +41,36 @@ partial class GameDriver
             var found = new List<Entity>();
             var signs = Scenes.FindAll<UIFollowItem>().Select(static sign => sign.GetComponent<UpdatedAnchorToTarget>()!.Target).ToList();
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
-                if (part.Get<ecs.Health>().IsAlive && (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid)
-                    || signs.Exists(target => target is not null && target.IsAlive()
-                        && (Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f || target.Name == "Mark" && target.IsBelow(part.Get<ecs.TRS>().tfm!)))))
+            {
+                if (!part.Get<ecs.Health>().IsAlive)        // its object may be destroyed already
+                    continue;
+                if (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid) || signs.Exists(target => IsAt(target, part)))
                     found.Add(part);
+            }
             return found;
         }
     }
 
-    /// <summary>What could be taken for this enemy from afar.</summary>
+    /// <summary>Whether the target of a sign is the object itself, or a mark on it.</summary>
+    static bool IsAt(Transform? target, Entity part)
+    {
+        if (target is null || !target.IsAlive())
+            return false;
+        var pose = part.Get<ecs.TRS>();
+        return Vector3.Distance(target.Position, pose.pos) < 0.1f || target.Name == "Mark" && target.IsBelow(pose.tfm!);
+    }
+
+    /// <summary>Returns how many dummies look like this enemy from afar.</summary>
     public static int CountDolls(Entity enemy)
     {
         int count = 0;
-        if (enemy.Has<ecs.Unit>() && enemy.Get<ecs.Unit>().proto!.strid == "@units/heron")
+        if (enemy.TryGet(out ecs.Unit unit) && unit.proto!.strid == "@units/heron")
             foreach (var thing in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
                 count += thing.Get<ecs.Health>().IsAlive && thing.Get<ecs.Shootable>().Config!.strid == "@things/straw_heron" ? 1 : 0;
         return count;
     }
 
-    /// <summary>What does the work of a magazine when it is shot: barrels, hooks, panels, balconies.</summary>
+    /// <summary>Objects that hurt enemies when they are shot, such as barrels, hooks and balconies.</summary>
     public static List<Entity> Things
     {
         get
@@ -74,37 +85,39 @@ partial class GameDriver
 
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
-    /// <summary>Hits a unit harder than anybody can bear; it falls in the next frame.</summary>
-    /// <param name="by">Otherwise the player.</param>
-    /// <param name="push">Where its body is thrown, and how hard.</param>
+    /// <summary>Hits a unit so hard that it falls in the next frame.</summary>
+    /// <param name="by">The attacker, or null for the player.</param>
+    /// <param name="push">The direction and force with which the body is thrown.</param>
     public static void Strike(Entity unit, Entity? by = null, Vector3 push = default) => unit.World!.NewEntity().Set(new ecs.DamageEvent
     {
         receiver = unit, inflictor = by ?? Unit,
-        data = new() { Amount = 100000, Force = push, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest") : null },
+        data = new() { Amount = 100000, Force = push, Collider = ChestOf(unit) },
     });
 
-    /// <summary>The player hits a unit as his weapon does it: its record says what comes of that.</summary>
+    static Collider? ChestOf(Entity unit) => unit.TryGet(out ecs.UnitView view) ? view.Model?.GetColliderFromEffector("Chest") : null;
+
+    /// <summary>Hits a unit with the player's weapon. The record of the unit decides what happens.</summary>
     public static void Hit(Entity unit, float amount = 1)
     {
-        var hit = new DamageData { Amount = amount, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") : null };
+        var hit = new DamageData { Amount = amount, Collider = ChestOf(unit) };
         var data = Val.NewObj(G.VM, hit, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!);
         unit.Get<ecs.DamageResolver>().Resolver!.Execute(unit.ToVal(G.VM), Unit.ToVal(G.VM), data).Release();
     }
 
-    /// <summary>Gives the player all of his health back: done in each frame, nobody beats him.</summary>
+    /// <summary>Restores the player's full health. If this is done in every frame, he cannot fall.</summary>
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
 
-    /// <summary>What the player has the charge for now.</summary>
+    /// <summary>The abilities for which the player has enough charge.</summary>
     public static List<ProtoAbility> ReadyAbilities =>
         G.Character.GetAbilities().FindAll(static ability => Unit.Get<ecs.Abilities>() is var rules && rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(Unit, conf));
 
-    /// <summary>As its button does it.</summary>
+    /// <summary>Uses an ability, as its button does.</summary>
     public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ability.id));
 
-    /// <summary>The weapon in his hand fires when the finger lifts.</summary>
+    /// <summary>Whether the player's weapon fires on release.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
-    /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
+    /// <summary>Returns the point at which a person would aim: the largest visible part of the enemy. Returns null if it is hidden.</summary>
     public static Vector3? Look(Entity enemy)
     {
         if (enemy.Has<ecs.Shootable>())
@@ -128,17 +141,17 @@ partial class GameDriver
         return null;
     }
 
-    /// <summary>It is in the picture, and nothing stands before its middle, not even the player's own body.</summary>
+    /// <summary>Whether a part of an enemy is on the screen, and nothing covers its middle, not even the player's own body.</summary>
     public static bool IsSeen(Entity enemy, string part)
     {
         var camera = CameraManager.Main;
-        if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines have one part only
+        if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines consist of one part only
             return false;
         var point = PartOf(enemy, part);
-        if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the aim gets no further
+        if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a door that somebody carries
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a door that an enemy carries as a shield
             && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 

@@ -8,10 +8,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Plays the whole game as a person does, without a window: it sees windows, texts and where things stand on the screen, and
-/// has one finger. Any line of error in the log ends the game.
-/// </summary>
+/// <summary>Plays the whole game without a window, like a person with one finger who reads the screen. Any error in the log ends the game.</summary>
 sealed partial class GameDriver : IDisposable
 {
     public const float Frame = 1 / 60f;
@@ -22,8 +19,8 @@ sealed partial class GameDriver : IDisposable
     readonly List<string> _errors = [];
     Vector2 _finger;
 
-    /// <param name="folder">Of the player's files, which stay there; without one he is new, and they go with the game.</param>
-    /// <param name="scene">Is played in the place of the level that begins.</param>
+    /// <param name="folder">The player's data folder, which is kept. Null for a new player, whose folder is deleted at the end.</param>
+    /// <param name="scene">A small scene that replaces the level.</param>
     public GameDriver(string? folder = null, int seed = 1, SmallScene? scene = null)
     {
         folder ??= _ownFolder = Directory.CreateTempSubdirectory("game").FullName;
@@ -34,19 +31,19 @@ sealed partial class GameDriver : IDisposable
         Scenes.Load("loader");
     }
 
-    /// <summary>A failure that the test brings about itself: lines with this text do not end the game.</summary>
+    /// <summary>A part of error messages that the test causes on purpose. They do not end the game.</summary>
     public string? Expected { get; set; }
 
-    /// <summary>What the player puts on or buys before the level begins.</summary>
+    /// <summary>Called before the level begins, to change the player's equipment, for example.</summary>
     public Action? Prepare { get; set; }
 
-    /// <summary>Seconds that a frame takes.</summary>
+    /// <summary>Seconds per frame.</summary>
     public float Pace { get; set; } = Frame;
 
-    /// <summary>Seconds that a level may load; more where its light is baked by few processors.</summary>
+    /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called in place of each frame, with that frame.</summary>
+    /// <summary>Called instead of each frame, with a function that runs this frame.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -68,7 +65,7 @@ sealed partial class GameDriver : IDisposable
             Step();
     }
 
-    /// <summary>Plays on until something has happened; fails when it takes longer.</summary>
+    /// <summary>Runs frames until the condition is true. Throws an exception if that takes too long.</summary>
     public void Until(string what, float seconds, Func<bool> done, Action? meanwhile = null)
     {
         for (float left = seconds; !done(); left -= Pace)
@@ -80,12 +77,12 @@ sealed partial class GameDriver : IDisposable
         }
     }
 
-    /// <summary>None before start-up has come to them.</summary>
+    /// <summary>Empty during the start of the game.</summary>
     static IReadOnlyList<Window> Windows => G.ECS == null ? [] : UI.GetVisibleStack();
 
     public static bool Sees(string window) => Windows.Any(seen => seen.Name == window);
 
-    /// <summary>A level has loaded, and nobody has won or lost it.</summary>
+    /// <summary>Whether a fight is running: the level is loaded, and neither won nor lost.</summary>
     public static bool IsInLevel() => Sees("PlayerWindow") && !Sees("LoadLevelWindow");
 
     public static Transform Find(string window, string path) =>
@@ -93,11 +90,11 @@ sealed partial class GameDriver : IDisposable
 
     public static string Text(string window, string path) => Find(window, path).GetComponent<Label>()!.Text;
 
-    /// <summary>The first number of a text.</summary>
+    /// <summary>Returns the first number in a text.</summary>
     public static int Number(string window, string path) =>
         int.Parse(string.Concat(Text(window, path).SkipWhile(sign => !char.IsDigit(sign)).TakeWhile(char.IsDigit)), CultureInfo.InvariantCulture);
 
-    /// <summary>Waits until the button can be hit where it is seen, and touches it there.</summary>
+    /// <summary>Waits until a button is visible and enabled, and taps it.</summary>
     public void Press(string window, string path, float within = 10)
     {
         Until($"{window}/{path} can be pressed", within, () => Sees(window) && Find(window, path) is { Object.ActiveInScene: true } button
@@ -116,10 +113,10 @@ sealed partial class GameDriver : IDisposable
         Step();
     }
 
-    /// <summary>What the finger of a lesson points at; none while nothing is taught, or only told.</summary>
+    /// <summary>The finger with which a lesson points at something, or null.</summary>
     public static Transform? Pointed => Sees("TutorialWindow") ? UI.GetWindow<TutorialWindow>()!.GetComponentInChildren<TutorialFinger>()?.Transform : null;
 
-    /// <summary>Touches whatever the lesson points at, until it points at nothing any more. Returns how often.</summary>
+    /// <summary>Taps where the lesson points until it is over. Returns the number of taps.</summary>
     public int FollowLesson()
     {
         int touches = 0;
@@ -133,8 +130,8 @@ sealed partial class GameDriver : IDisposable
         return touches;
     }
 
-    /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
-    /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
+    /// <summary>Starts a new game and begins a level, as if all levels before were won. Returns false if there is no such level.</summary>
+    /// <param name="harder">The number of levels by which the enemies are stronger. It may be negative.</param>
     public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
@@ -157,10 +154,10 @@ sealed partial class GameDriver : IDisposable
         return true;
     }
 
-    /// <param name="level">Its file in configs/levels: other levels may join those before it.</param>
+    /// <param name="level">The name of the level's file in configs/levels. Its number may change, if levels are added.</param>
     public bool Begin(string level) => Begin(LevelList.NumberOf(level));
 
-    /// <summary>A new player hides in this level, and somebody is there to shoot at.</summary>
+    /// <summary>Begins a level in a new game, and waits until the player is in cover and there is an enemy.</summary>
     public static GameDriver InFight(string level, Action? prepare = null)
     {
         var driver = new GameDriver { Prepare = prepare };
@@ -169,15 +166,15 @@ sealed partial class GameDriver : IDisposable
         return driver;
     }
 
-    /// <summary>From the menu into the level that it offers.</summary>
+    /// <summary>Begins the next level from the menu.</summary>
     public void Play()
     {
         Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
         Until("the level", Patience, IsInLevel);
     }
 
-    /// <summary>From the first start to the fight of a special operation, in the order of their cards.</summary>
-    /// <param name="won">So many levels have been won before.</param>
+    /// <summary>Starts a new game and begins an operation.</summary>
+    /// <param name="won">The number of levels that were won before.</param>
     public void BeginOperation(string card, int won = 18)
     {
         Press("GDPRWindow", "Card/Accept");
@@ -187,7 +184,7 @@ sealed partial class GameDriver : IDisposable
         PlayOperation(card);
     }
 
-    /// <summary>From the menu.</summary>
+    /// <summary>Begins an operation from the menu.</summary>
     public void PlayOperation(string card)
     {
         Wait(1.5f);
@@ -208,10 +205,10 @@ sealed partial class GameDriver : IDisposable
         Belongings.Give(levels);
     }
 
-    /// <summary>Plays on until the unit hides and there is somebody to shoot at.</summary>
+    /// <summary>Waits until the player is in cover and there is an enemy.</summary>
     public void AwaitEnemies() => Until("enemies", 30, static () => Enemies.Count > 0 && State(Unit) == "cover");
 
-    /// <summary>Gives a level or an operation up; the menu comes, or what the operation pays.</summary>
+    /// <summary>Gives up a level or an operation. Then the menu opens, or the reward of the operation.</summary>
     public void Leave()
     {
         Press("LevelPauseWindow", "Pause");
@@ -226,7 +223,7 @@ sealed partial class GameDriver : IDisposable
         Wait(2);
     }
 
-    /// <summary>Puts the finger down beside every button: the unit leaves its cover.</summary>
+    /// <summary>Touches the screen where no button is, so that the player comes out of cover.</summary>
     public void ComeOut()
     {
         if (IsDown)
@@ -243,8 +240,8 @@ sealed partial class GameDriver : IDisposable
         Step();
     }
 
-    /// <summary>Draws the aim toward a point of the world, as far as a finger gets in one frame.</summary>
-    /// <param name="miss">So many units of the canvas beside it.</param>
+    /// <summary>Moves the crosshair towards a point in the world, as far as a finger gets in one frame.</summary>
+    /// <param name="miss">How far beside the point the crosshair should go, in units of the canvas.</param>
     public void AimAt(Vector3 point, Vector2 miss = default)
     {
         var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
@@ -253,7 +250,7 @@ sealed partial class GameDriver : IDisposable
         Pointer.Current.Move(_finger);
     }
 
-    /// <summary>Shoots at whoever can be seen, and stays in its own cover while there is nobody.</summary>
+    /// <summary>Shoots at the nearest visible enemy. If there is none, the player stays in cover.</summary>
     public void Fight(string part = "Head")
     {
         var target = Enemies.Where(static enemy => Look(enemy) != null)
@@ -265,20 +262,20 @@ sealed partial class GameDriver : IDisposable
             return;
         }
         var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;
-        ComeOut();                                  // a frame passes, and he may hide
+        ComeOut();                                  // this runs a frame, in which the enemy may hide
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())
             Hide();
     }
 
-    /// <summary>Another window comes to the front, or this one again.</summary>
+    /// <summary>Switches to another program, or back to the game.</summary>
     public void Focus(bool focused)
     {
         _host.Focus(focused);
         Step();
     }
 
-    /// <summary>Closes the game as its window does.</summary>
+    /// <summary>Closes the game, as if the player had closed its window.</summary>
     public void Quit() => _host.Quit();
 
     public void Dispose()
@@ -291,7 +288,7 @@ sealed partial class GameDriver : IDisposable
 
     public static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
 
-    /// <summary>Nothing else lies over its middle.</summary>
+    /// <summary>Whether the element can be touched: nothing covers its middle.</summary>
     public static bool IsHit(Transform element)
     {
         for (Transform? at = Pointer.Find(PixelOf(element))?.Transform; at is not null; at = at.Parent)

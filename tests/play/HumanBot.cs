@@ -5,46 +5,88 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Fights as a person does, by nothing but the picture: sees whom nothing covers, reacts late, aims beside at first, and
-/// comes out of cover for a moment only, never while his weapon reloads. Knows the colors: yellow arrows point up, come out; a red
-/// line that stands still, or a red ring at his cover, hide.
-/// </summary>
-/// <param name="isCurious">Shoots also at each thing once, to see what it does.</param>
+/// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, hides from red signs and comes out for yellow ones.</summary>
+/// <param name="isCurious">True to shoot at each object once, too, to see what it does.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>For each glint that he looks at before the right one.</summary>
+    /// <summary>Seconds that the bot loses for each dummy that looks like the enemy.</summary>
     const float Doubt = 0.6f;
 
-    /// <summary>Seconds without anybody to be seen; then he comes out to look.</summary>
+    /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
     const float Patience = 5;
 
-    /// <summary>Seconds for which he keeps aiming where somebody has just ducked behind his hostage: he looks out again.</summary>
+    /// <summary>Seconds for which the bot keeps aiming at an enemy that ducks behind its hostage, because it looks out again.</summary>
     const float Lurking = 1.8f;
 
     const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
 
-    /// <summary>Units of the canvas by which the aim misses once it has settled.</summary>
+    /// <summary>How far the crosshair misses the target after it has settled, in units of the canvas.</summary>
     const float MissAtLast = 11;
 
     readonly Random _random = new(seed);
+
+    /// <summary>Seconds for which each target has been visible, and for which the bot has aimed at each harmless object.</summary>
     readonly Dictionary<Entity, float> _seen = [], _tried = [];
+
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
-    Vector2 _side;
-    float _aimed, _out, _rest, _blind, _yellow, _red, _ring, _ringless, _unseen;
 
-    /// <summary>There was something to shoot at when he last looked.</summary>
+    /// <summary>The direction in which the crosshair misses.</summary>
+    Vector2 _side;
+
+    /// <summary>Seconds: of aiming at the target, out of cover, and until the bot comes out of cover again.</summary>
+    float _aimed, _out, _rest;
+
+    /// <summary>Seconds without a target: since the last one, and while the bot could have fought.</summary>
+    float _blind, _unseen;
+
+    /// <summary>Seconds for which each warning is visible: yellow signs, a red line, and a red ring; and seconds without a ring.</summary>
+    float _yellow, _red, _ring, _ringless;
+
+    /// <summary>Whether something to shoot at was visible in the last frame.</summary>
     public bool SeesAnybody { get; private set; }
 
-    /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
+    /// <summary>Decides what to do next. Must be called before each frame of a level.</summary>
     public void Fight()
     {
-        if (!GameDriver.Sees("PointAimWindow"))     // the view rides to somebody, and a touch would end that
+        if (!GameDriver.Sees("PointAimWindow"))     // the camera shows something else, and a touch would end that
         {
             driver.Hide();
             return;
         }
+        LookAround();
+        if (UsesAbilities)
+            UseAbility();
+        bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
+        if (Switches)
+            ChangeWeapon(reloads);
+        bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
+        if (NeedsTarget())
+            Choose();
+        if (isCurious && HasTriedEnough())
+            _target = default;
+        ReadWarnings();
+        if (isFree && IsCalledOut)
+            driver.ComeOut();
+        else if (IsAfraid && driver.IsDown)
+            _out = Exposure + 1;
+
+        _rest -= driver.Pace;
+        _unseen = _target.IsAlive || !canFight ? 0 : _unseen + driver.Pace;
+        if (_unseen is > Patience and < Patience + Exposure && _red <= Reaction && GameDriver.Enemies.Count > 0)
+        {
+            driver.ComeOut();
+            return;
+        }
+        _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
+        if (ShouldHide(isFree, canFight))
+            Hide();
+        else if (IsCalledOut || !IsAfraid && _rest <= 0)
+            Shoot();
+    }
+
+    void LookAround()
+    {
         _redParts = GameDriver.RedParts;
         _targets = [.. GameDriver.Enemies, .. _redParts, .. isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []];
         SeesAnybody = false;
@@ -54,53 +96,71 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             SeesAnybody |= isSeen;
             _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + driver.Pace : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
         }
-        if (UsesAbilities)
-            UseAbility();
-        bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
-        if (Switches)
-            ChangeWeapon(reloads);
-        bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
-        if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
-            Choose();
-        if (isCurious && _target.IsAlive && _target.Has<ecs.Shootable>() && !_redParts.Contains(_target)
-            && (_tried[_target] = _tried.GetValueOrDefault(_target) + driver.Pace) > LosesInterest)
-            _target = default;                      // a rocket that misses is one shot, too
-        float before = _yellow;
+    }
+
+    /// <summary>Whether the last target is gone or hidden, or something more important is visible. Red objects are more important than enemies.</summary>
+    bool NeedsTarget()
+    {
+        if (!_target.IsAlive || !Noticed(_target))
+            return true;
+        return _target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed);
+    }
+
+    /// <summary>Counts the seconds of aiming at a harmless object. Returns true after enough of them, even if every shot has missed.</summary>
+    bool HasTriedEnough()
+    {
+        if (!AimsAtObject || _redParts.Contains(_target))
+            return false;
+        _tried[_target] = _tried.GetValueOrDefault(_target) + driver.Pace;
+        return _tried[_target] > LosesInterest;
+    }
+
+    void ReadWarnings()
+    {
+        bool wasCalledOut = IsCalledOut;
         var signs = Scenes.FindAll<WarningIndicator>().FindAll(static sign => sign.IsWarning);
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
-        if (_yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()) && (before <= Reaction || _target.IsAlive && GameDriver.Enemies.Exists(IsNearer)))
-            Choose();                               // what comes for him is near, and may be seen only now that he has come out
+        if (IsCalledOut && !AimsAtObject)
+        {
+            // The attacker is near, but may only be visible from outside the cover.
+            bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
+            if (!wasCalledOut || isOtherNearer)
+                Choose();
+        }
+        // A short pause does not count: one ring announces the rocket, and another is shown while it flies.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
-        _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;         // one for the announcement, and one while the rocket flies
+        _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
-        if (isFree && _yellow > Reaction)
-            driver.ComeOut();
-        else if (IsAfraid && driver.IsDown)
-            _out = Exposure + 1;
-        _rest -= driver.Pace;
-        _unseen = _target.IsAlive || !canFight ? 0 : _unseen + driver.Pace;
-        if (_unseen is > Patience and < Patience + Exposure && _red <= Reaction && GameDriver.Enemies.Count > 0)
-        {
-            driver.ComeOut();
-            return;
-        }
-        _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
+    }
+
+    bool ShouldHide(bool isFree, bool canFight)
+    {
+        if (!isFree)
+            return true;
+        if (IsCalledOut)
+            return false;
+        bool hasFired = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
+        if (!canFight || hasFired)
+            return true;
         float losesSight = _targets.Exists(static enemy => HeldBy(enemy).IsAlive) ? Lurking : LosesSight;
-        bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
-        if (!isFree || _yellow <= Reaction && (!canFight || Hides && (_out > Exposure || _blind > losesSight) || isShot))
+        return Hides && (_out > Exposure || _blind > losesSight);
+    }
+
+    void Hide()
+    {
+        if (driver.IsDown)      // if not, the camera has left the player, which also ended the touch
         {
-            if (driver.IsDown)
-            {
-                (_rest, _out) = (Hides ? Rest : 0, 0);
-                if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
-                    _target = default;              // whoever has come close meanwhile is more urgent
-            }
-            else
-                _out = 0;                           // the view has left him, and his finger with it
-            driver.Hide();
-            return;
+            _rest = Hides ? Rest : 0;
+            if (_target.IsAlive && !AimsAtObject && GameDriver.Enemies.Exists(IsNearer))
+                _target = default;              // an enemy that has come close is more urgent
         }
-        if ((_rest > 0 || IsAfraid) && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
+        _out = 0;
+        driver.Hide();
+    }
+
+    void Shoot()
+    {
+        if (!_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
         _out += driver.Pace;
@@ -109,19 +169,28 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (HeldBy(_target) is { IsAlive: true } held)
             driver.AimAt(GameDriver.PartOf(_target, "Head"), FreeSide(_target, held) * miss * 1.2f);
         else
-            driver.AimAt(ShootsAtHeads && _aimed > Settling && !_target.Has<ecs.Shootable>() && GameDriver.IsSeen(_target, "Head") ? GameDriver.PartOf(_target, "Head") : point, _side * miss);
+        {
+            bool aimsAtHead = ShootsAtHeads && _aimed > Settling && !AimsAtObject && GameDriver.IsSeen(_target, "Head");
+            driver.AimAt(aimsAtHead ? GameDriver.PartOf(_target, "Head") : point, _side * miss);
+        }
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
-            _out = Exposure + 1;                    // lets go, which is the shot
+            _out = Exposure + 1;                    // lifts the finger, which fires
     }
 
+    bool AimsAtObject => _target.IsAlive && _target.Has<ecs.Shootable>();
+
+    /// <summary>Whether the bot has noticed a yellow sign, which asks for coming out of cover.</summary>
+    bool IsCalledOut => _yellow > Reaction;
+
+    /// <summary>Whether the bot has noticed a red line or ring, and therefore hides.</summary>
     bool IsAfraid => _red > Reaction || _ring > Reaction;
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
 
-    /// <summary>Whom this enemy holds before him.</summary>
-    static Entity HeldBy(Entity enemy) => enemy.Has<ecs.Kidnapper>() ? enemy.Get<ecs.Kidnapper>().Hostage : default;
+    /// <summary>Returns the hostage behind which an enemy hides.</summary>
+    static Entity HeldBy(Entity enemy) => enemy.TryGet(out ecs.Kidnapper kidnapper) ? kidnapper.Hostage : default;
 
-    /// <summary>He comes to the head from where nobody else stands, and rather misses there.</summary>
+    /// <summary>Returns the side of the enemy's head that is away from the hostage, so that a missed shot hits nobody.</summary>
     static Vector2 FreeSide(Entity enemy, Entity held)
     {
         var camera = CameraManager.Main;
@@ -129,35 +198,35 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return new(MathF.Sign(aside), 0);
     }
 
-    /// <summary>Somebody who plays now and then: needs half as long again for everything, as most players do.</summary>
+    /// <summary>True for a slow player, like most people: it reacts later, and needs more time to aim.</summary>
     public bool IsSlow { get; init; }
 
     float Reaction => IsSlow ? 0.4f : 0.3f;
 
     float Rest => IsSlow ? 1.2f : 0.8f;
 
-    /// <summary>Until the aim has settled; at first it misses by so many units of the canvas.</summary>
+    /// <summary>Seconds until the crosshair has settled on the target.</summary>
     float Settling => IsSlow ? 0.85f : 0.5f;
 
     float MissAtFirst => IsSlow ? 70 : 40;
 
-    /// <summary>He has two weapons and uses both.</summary>
+    /// <summary>Whether the bot changes between its two weapons.</summary>
     public bool Switches { get; init; }
 
-    /// <summary>Otherwise he stands there and shoots until he has to reload.</summary>
+    /// <summary>If false, the bot stays out of cover until it has to reload.</summary>
     public bool Hides { get; init; } = true;
 
-    /// <summary>Draws the aim up to the head once it has settled on the body.</summary>
+    /// <summary>Whether the bot aims at the head after the crosshair has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
 
-    /// <summary>As soon as he can: what he throws when he sees two or more, what heals when a third of his health is gone.</summary>
+    /// <summary>Whether the bot uses abilities: the medkit if a third of its health is lost, and others against two or more enemies.</summary>
     public bool UsesAbilities { get; init; }
 
     void UseAbility()
     {
         var unit = GameDriver.Unit;
         if (driver.IsDown || GameDriver.State(unit) != "cover" || !GameDriver.Sees("BoostersWindow"))
-            return;                                 // the buttons make way for who aims
+            return;                                 // the buttons are hidden while the player aims
         foreach (var ability in GameDriver.ReadyAbilities)
             if (ability.strid == "@abilities/medkit" ? unit.Get<ecs.Health>().Normalize < 0.67f : GameDriver.Enemies.Count(Noticed) > 1)
             {
@@ -168,7 +237,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Takes the other weapon while the first one would have to be reloaded, and the first one again on the run.</summary>
+    /// <summary>Takes the second weapon while the first one would have to reload, and the first one again during the next run.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;
@@ -177,14 +246,14 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         var unit = GameDriver.Unit;
         var active = unit.Get<ecs.ActiveWeapon>().Entity;
         if (!active.IsAlive || GameDriver.Find("PlayerWindow", "Weapons/Strip").GetComponentsInChildren<WeaponItemView>().Count < 2)
-            return;                                 // what he holds now was given to him, and is the only one that can be chosen
+            return;                                 // this weapon was lent to the player, and he cannot change it
         foreach (var w in new FilterQuery().With<ecs.Weapon>().With<ecs.Owner>().With<ecs.WeaponClip>().In(GameDriver.Level))
         {
             if (w == active || w.Get<ecs.Owner>().Entity != unit)
                 continue;
             var clip = w.Get<ecs.WeaponClip>();
             bool isFirst = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
-            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);      // that needs a rifle
+            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);      // beside a hostage, only the rifle is precise enough
             if (needsFirst ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
             {
                 _changed = 0;
@@ -200,7 +269,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     static float DistanceTo(Entity target) => Vector3.Distance(target.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos);
 
-    /// <summary>What is red on a machine, then the nearest.</summary>
+    /// <summary>Chooses a red object if the bot has noticed one, and otherwise the nearest enemy.</summary>
     void Choose()
     {
         _target = _targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())

@@ -3,14 +3,14 @@ using Korvel.Config;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The levels of the campaign, and the weapons, for whoever has to know them before a game runs.</summary>
+/// <summary>The levels of the campaign and the weapons. They are read from the design data, so no game has to run.</summary>
 static class LevelList
 {
     static readonly Configs Configs = Read();
 
     static readonly List<ConfLevel> All = [.. Configs.All<ConfLevel>().OrderBy(static level => level.level_id)];
 
-    /// <summary>Those that a player can own, such as "rifle".</summary>
+    /// <summary>The names of the weapons that a player can own, such as "rifle".</summary>
     public static string[] Weapons => [.. Configs.All<ProtoWeapon>().Where(static weapon => weapon.script.fn == "weapon.Player" && weapon.strid.EndsWith("/tier_1", StringComparison.Ordinal))
         .Select(static weapon => weapon.strid.Split('/')[1])];
 
@@ -18,7 +18,7 @@ static class LevelList
 
     public static bool IsBoss(int level) => level <= All.Count && All[level - 1].is_boss;
 
-    /// <param name="name">Of its file in configs/levels.</param>
+    /// <param name="name">The name of the level's file in configs/levels.</param>
     public static int NumberOf(string name) => All.FindIndex(level => level.strid == "@levels/" + name) + 1;
 
     static Configs Read()

@@ -3,7 +3,7 @@ using Korvel.Logs;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The game tells each of its steps. Between results only what went wrong is worth reading.</summary>
+/// <summary>Hides the log of the game except for errors, so that the results stay readable.</summary>
 static class QuietLog
 {
     [ModuleInitializer]

@@ -7,15 +7,19 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// Watches a fight for what no player should see: bodies that walk through walls or lose their way, shots at a visible enemy
-/// that do nothing, shots from somebody who cannot be seen, enemies who have nothing left to do.
-/// </summary>
+/// <summary>Finds faults that players would notice in a fight: units that walk through walls, hits without effect, shots from invisible enemies.</summary>
 sealed class Referee
 {
-    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.45f, LongestUnseen = 0.5f;
+    /// <summary>Metres: the height at which walls are searched, by how much a run may be too long, and the longest step in a frame.</summary>
+    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.45f;
 
-    /// <summary>The body moves within the frame of a shot: only who is under all of these was surely hit.</summary>
+    /// <summary>Seconds for which an enemy may fire without being visible.</summary>
+    const float LongestUnseen = 0.5f;
+
+    /// <summary>The height, in metres, below which the fog hides a unit. It may come up in another place.</summary>
+    const float Unseen = -2;
+
+    /// <summary>Pixels around the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
@@ -25,35 +29,41 @@ sealed class Referee
 
     public List<string> Faults { get; } = [];
 
-    /// <summary>Notes what stands where; has to be called before each frame.</summary>
+    /// <summary>Notes what is under the crosshair. Must be called before each frame.</summary>
     public void Before()
     {
-        if (GameDriver.State(GameDriver.Unit) != "fire")        // no shot can come now
-        {
-            _aimedAt = default;
+        _aimedAt = default;
+        if (GameDriver.State(GameDriver.Unit) != "fire")        // no shot is possible in the next frame
             return;
-        }
         var aimedAt = UnderAim(default);
-        (_aimedAt, _magazine) = (Around.All(aside => UnderAim(aside) == aimedAt) ? aimedAt : default, Magazine);
+        _magazine = Magazine;
+        if (IsSurelyHit(aimedAt))
+            _aimedAt = aimedAt;
         _health = _aimedAt.IsAlive ? HealthOf(_aimedAt) : 0;
     }
 
-    /// <summary>The health of a boss tells that shots do nothing now.</summary>
+    static bool IsSurelyHit(Entity aimedAt) => Around.All(aside => UnderAim(aside) == aimedAt);
+
+    /// <summary>Whether the boss cannot be hurt now. His health bar shows that.</summary>
     static bool IsLocked => UI.GetWindow<GoalsWindow>() is { } goals && goals.Transform.FindRecursive("Locked") is { Object.ActiveInScene: true };
 
+    /// <summary>Finds the faults of a frame. Must be called after it.</summary>
     public void After()
     {
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
-            if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // others ride
+            if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // pilots are moved by their machines
                 Follow(unit);
-        // Whoever was got up by a Medic in this frame has more health than before, although he was hit.
-        if (Magazine >= _magazine || !_aimedAt.IsAlive || GameDriver.State(_aimedAt) == "beaten" || IsLocked || HealthOf(_aimedAt) != _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
-            return;
-        Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
+        bool hasShot = Magazine < _magazine;
+        if (hasShot && _aimedAt.IsAlive && GameDriver.State(_aimedAt) != "beaten" && !IsLocked)
+            CheckHit();
     }
 
-    /// <summary>Whoever is below this has sunk into the mist, and comes up elsewhere.</summary>
-    const float Unseen = -2;
+    void CheckHit()
+    {
+        // A medic may have revived the enemy in the same frame. Then it has more health than before, although it was hit.
+        if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
+            Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
+    }
 
     void Follow(Entity unit)
     {
@@ -61,41 +71,70 @@ sealed class Referee
         bool runs = GameDriver.State(unit) == "run";
         if (!_walks.TryGetValue(unit, out var walk) || runs && !walk.Runs)
             _walks[unit] = walk = new() { From = at, At = at };
-        var way = at - walk.At;
-        if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall"))
-            && hit.Collider!.Name != "Door" && !Drives(hit.Collider) && !IsLoose(hit.Collider))       // a shield, a truck that came by
-            Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
-        walk.Length += way.Length();
-        // Who is beaten kneels down elsewhere, as the view cuts to him.
-        if (way.Length() > MostPlaced && GameDriver.State(unit) is not ("jump" or "beaten") && walk.At.Y > Unseen)
-            Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
-        if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
+        CheckStep(unit, walk.At, at);
+        walk.Length += Vector3.Distance(walk.At, at);
+        bool hasArrived = walk.Runs && !runs;
+        if (hasArrived && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
-        (walk.At, walk.Runs) = (at, runs);
-        bool isLost = unit != GameDriver.Unit && unit.Get<ecs.State>() is { name: "fire", current_script_entity.IsAlive: false };
-        if (isLost && !walk.IsLost)
-            Faults.Add($"{NameOf(unit)} does nothing any more: the script of his state \"fire\" has ended without another state");
-        walk.IsLost = isLost;
-        bool looksOn = !GameDriver.Sees("PointAimWindow");       // the view has left him for a while
-        bool isUnseen = unit != GameDriver.Unit && !looksOn && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
+        walk.At = at;
+        walk.Runs = runs;
+        if (unit == GameDriver.Unit)
+            return;
+        CheckScript(unit, walk);
+        CheckIsVisible(unit, walk);
+    }
+
+    void CheckStep(Entity unit, Vector3 from, Vector3 to)
+    {
+        var way = to - from;
+        float length = way.Length();
+        if (length > 0.001f && Physics.Raycast(from + Vector3.UnitY * Knee, way, out var hit, length, Layers.MaskOf("Wall")) && IsFixed(hit.Collider!))
+            Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
+        // A beaten boss kneels down in another place while the camera is elsewhere.
+        bool mayJump = GameDriver.State(unit) is "jump" or "beaten" || from.Y <= Unseen;
+        if (length > MostPlaced && !mayJump)
+            Faults.Add($"{NameOf(unit)} jumped from {from:0.0} to {to:0.0}");
+    }
+
+    void CheckScript(Entity unit, Walk walk)
+    {
+        bool isIdle = unit.Get<ecs.State>() is { name: "fire", current_script_entity.IsAlive: false };
+        if (isIdle && !walk.IsIdle)
+            Faults.Add($"{NameOf(unit)} does nothing any more: the script of its state \"fire\" has ended without another state");
+        walk.IsIdle = isIdle;
+    }
+
+    void CheckIsVisible(Entity unit, Walk walk)
+    {
         float before = walk.Unseen;
-        walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
+        walk.Unseen = AimsUnseen(unit) ? walk.Unseen + GameDriver.Frame : 0;
         if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
-            Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {at:0.0}, where {NameOfWhatHides(unit)} hides him");
+            Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {unit.Get<ecs.TRS>().pos:0.0}, but is hidden by {NameOfWhatHides(unit)}");
+    }
+
+    static bool AimsUnseen(Entity unit)
+    {
+        if (!GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.IsAimTag>())        // without this window, the camera shows something else
+            return false;
+        bool isPlayerInPosition = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
+        return isPlayerInPosition && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
     }
 
     static string NameOfWhatHides(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY * 1.3f);
-        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the picture";
+        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
+
+    /// <summary>False for the shield of an enemy, for vehicles, and for what has fallen down. Units may seem to walk through them.</summary>
+    static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
 
-    /// <summary>What has come down lies where bodies step over it.</summary>
+    /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Between him and the eye a machine passes, or one of his own: it will not stay.</summary>
+    /// <summary>Whether something that moves covers the enemy only for a moment: a machine, or another unit.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
@@ -105,7 +144,7 @@ sealed class Referee
             && !ReferenceEquals(body, unit.Get<ecs.UnitView>().Model) && !ReferenceEquals(body, GameDriver.Unit.Get<ecs.UnitView>().Model);
     }
 
-    /// <summary>With that of his armour, which is hit in his place.</summary>
+    /// <summary>Returns the health of a unit, including its armour, which is hit first.</summary>
     static float HealthOf(Entity unit)
     {
         float health = unit.Get<ecs.Health>().Current;
@@ -118,12 +157,12 @@ sealed class Referee
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
-    /// <summary>0 for a launcher: what it fires is still on its way.</summary>
+    /// <summary>The bullets in the player's magazine. Always 0 for a rocket launcher, because its rockets hit later.</summary>
     static int Magazine => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
         && weapon.Get<ecs.Weapon>().Proto!.type != Korvel.Autogen.EnumItemType.ROCKET_LAUNCHER
         ? weapon.Get<ecs.WeaponClip>().Current : 0;
 
-    /// <param name="aside">Pixels beside the aim.</param>
+    /// <param name="aside">Pixels from the crosshair.</param>
     static Entity UnderAim(Vector2 aside)
     {
         if (UI.GetWindow<PointAimWindow>() is not { } window || !GameDriver.Unit.IsAlive)
@@ -136,7 +175,7 @@ sealed class Referee
             var body = hit.Collider!.GetComponentInParent<UnitModelController>();
             if (ReferenceEquals(body, own))
                 continue;
-            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a door that somebody carries
+            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a door that an enemy carries as a shield
                 return default;
             var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
             return enemy;
@@ -148,6 +187,6 @@ sealed class Referee
     {
         public Vector3 From, At;
         public float Length, Unseen;
-        public bool Runs, IsLost;
+        public bool Runs, IsIdle;
     }
 }

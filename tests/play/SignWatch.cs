@@ -4,36 +4,36 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Reads all that is written on the screen in a fight, as it is drawn, and notes which words lie on each other.</summary>
+/// <summary>Measures how long the texts on the screen cover each other in a fight.</summary>
 sealed class SignWatch : ICanvasPainter
 {
-    /// <summary>What is fainter has nearly gone and covers nothing.</summary>
+    /// <summary>The opacity below which a text is nearly gone, and covers nothing.</summary>
     const float Readable = 0.4f;
 
-    /// <summary>So much of the smaller one is covered.</summary>
+    /// <summary>Two texts count as covering each other if this part of the smaller one is covered.</summary>
     const float Covered = 0.15f;
 
-    /// <summary>Height of the capitals by that of their line.</summary>
+    /// <summary>The height of capital letters, as a part of the text size.</summary>
     const float Capitals = 0.6f;
 
     readonly record struct Word(string Text, Matrix3x2 Place, Vector2 Low, Vector2 High);
 
     readonly List<Word> _words = [];
 
-    /// <summary>Seconds for which these words lay on each other.</summary>
+    /// <summary>Seconds for which the second text covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds with a word that had risen from a hit.</summary>
+    /// <summary>Seconds in which texts rose from hits, such as damage numbers.</summary>
     public float Seconds { get; private set; }
 
-    /// <summary>Those of them in which any two words lay on each other.</summary>
+    /// <summary>Seconds in which any two texts covered each other.</summary>
     public float Unreadable { get; private set; }
 
     public Matrix3x2 Matrix { get; set; }
 
     public float Strength { get; set; }
 
-    /// <summary>Has to be called where a frame is drawn.</summary>
+    /// <summary>Reads the texts of the current frame. Must be called while it is drawn.</summary>
     public void Look()
     {
         _words.Clear();
@@ -56,7 +56,7 @@ sealed class SignWatch : ICanvasPainter
     static bool IsOver(in Word a, in Word b)
     {
         if (a.Place == b.Place)
-            return false;                           // of one label
+            return false;                           // both belong to the same label
         var common = Vector2.Min(a.High, b.High) - Vector2.Max(a.Low, b.Low);
         return common is { X: > 0, Y: > 0 } && common.X * common.Y > Covered * MathF.Min(Area(a), Area(b));
     }

@@ -3,10 +3,10 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A scene of tests/pictures/content that is laid out as a level and played in the place of one.</summary>
+/// <summary>A small scene in tests/pictures/content that can replace a level.</summary>
 sealed record SmallScene(string Name, string Script = "level.Level", uint Strength = 1)
 {
-    /// <summary>What exists for pictures and tests only, before the game's own.</summary>
+    /// <summary>The game's content, together with scenes and templates that exist only for tests.</summary>
     public static FolderContent Content
     {
         get
