@@ -1,4 +1,4 @@
-// What the engine does in every frame, at sizes beyond those of the game. None of it may allocate.
+// Measures what the engine does in every frame, with more objects than the game has. None of it may allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -115,7 +115,7 @@ public class EngineBench
         return _painter.Boxes;
     }
 
-    /// <summary>Counts what it is asked to draw.</summary>
+    /// <summary>A painter that draws nothing, and only counts boxes.</summary>
     sealed class Counter : ICanvasPainter
     {
         public int Boxes { get; private set; }

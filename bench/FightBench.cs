@@ -1,5 +1,5 @@
-// A frame at the height of a fight, without drawing: 30 units of which 12 fall limp, and 20 projectiles. 2 ms is the most that it may
-// cost, and it must not allocate.
+// Measures a frame at the height of a fight, without drawing: 30 units, of which 12 are falling, and 20 projectiles. It may take 2 ms,
+// and must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -17,7 +17,7 @@ public class FightBench : WorldsBench
 {
     const int Limp = 12, Projectiles = 20, Frames = 100;
 
-    /// <summary>Bodies rest after two seconds, so each measurement begins with new falls.</summary>
+    /// <summary>Makes the bodies fall again before each measurement, because they lie still after two seconds.</summary>
     sealed class Falls : ManualConfig
     {
         public Falls() => AddJob(Job.ShortRun.WithInvocationCount(1).WithUnrollFactor(1).WithToolchain(InProcessEmitToolchain.Instance));

@@ -1,4 +1,4 @@
-// dotnet run -c Release --project bench [-- --filter '*Name*']
+// Runs all benchmarks, or some of them: dotnet run -c Release --project bench [-- --filter '*Name*']
 using BenchmarkDotNet.Configs;
 using BenchmarkDotNet.Running;
 

@@ -1,4 +1,4 @@
-// Records beside the package MessagePack, which does the same work on equal classes.
+// Compares the game's format for records with the package MessagePack, which reads and writes equal classes.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using BenchmarkDotNet.Configs;
@@ -73,7 +73,7 @@ public class RecordBench
     [Benchmark]
     public int PackageReadAllRecords()
     {
-        var kept = new List<PackageLevel>();        // as the store keeps its records
+        var kept = new List<PackageLevel>();        // the game's store keeps all records, too
         foreach (byte[] level in _levels)
             kept.Add(MessagePackSerializer.Deserialize<PackageLevel>(level));
         return kept.Count;

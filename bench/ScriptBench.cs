@@ -1,4 +1,4 @@
-// Scripts beside three other interpreters that a game could embed, doing the same work. NLua runs native code.
+// Compares Quill with three interpreters for Lua that do the same work. NLua runs native code, the others C#.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
 using BenchmarkDotNet.Jobs;
@@ -14,9 +14,9 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 1000;         // MoonSharp keeps 2 MB for each
+    const int Waiting = 1000;         // MoonSharp needs 2 MB for each of them
 
-    /// <summary>One function for each work.</summary>
+    /// <summary>The functions to measure, one for each value of <see cref="Work"/>.</summary>
     const string Quill = """
         func Calls(): float { return Fib(27) }
         func Fib(n: int): float {
@@ -146,7 +146,7 @@ public class ScriptBench
     [Benchmark]
     public double NLua() => Convert.ToDouble(((NLua.LuaFunction)_nlua[Work]).Call()[0]);
 
-    /// <summary>A machine with the game's natives, a function Twice and these scripts as the module "bench".</summary>
+    /// <summary>Compiles a script as the module "bench". It can also call a native function Twice.</summary>
     internal static VM Load(string script)
     {
         var types = Registration.Register();
@@ -166,7 +166,7 @@ public class ScriptBench
     }
 }
 
-/// <summary>A frame of a busy level: 500 scripts, of which 450 wait. It has to stay under a millisecond.</summary>
+/// <summary>Measures a frame of a busy level with 500 running scripts, of which 450 wait. It has to take less than a millisecond.</summary>
 [MemoryDiagnoser, ShortRunJob]
 public class ScriptFrameBench
 {
@@ -200,7 +200,7 @@ public class ScriptFrameBench
     }
 }
 
-/// <summary>What scripts do most: a native with three arguments, and a field of a component read and written. Neither may allocate.</summary>
+/// <summary>Measures what scripts do most: they call a native function with three arguments, and change a field of a component. Neither may allocate.</summary>
 [MemoryDiagnoser, ShortRunJob]
 public class NativeBench
 {

@@ -1,4 +1,4 @@
-// A frame of a crowded level, without drawing: 100 units, and 500 scripts of which 450 wait. It must not allocate.
+// Measures a frame of a crowded level, without drawing: 100 units, and 500 running scripts of which 450 wait. It must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -64,7 +64,7 @@ public class WorldsBench
         LevelNatives.CreateLevelWorld();
         new SceneObject("Game").AddComponent<Worlds>();
 
-        // The units of the game, with a script of this bench instead of their own.
+        // The units are those of the game, but their script only waits.
         var skin = G.Configs.Get<ProtoUnit>("@units/gunner");
         (skin.script, skin.states) = (Script("Waiting"), []);
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");
@@ -90,7 +90,7 @@ public class WorldsBench
     [Benchmark]
     public void Frame() => _host.Step(1 / 60f);
 
-    /// <summary>Runs the entity worlds as the game does.</summary>
+    /// <summary>Updates the entity worlds in every frame, as the game does.</summary>
     sealed class Worlds : Component
     {
         protected override void OnUpdate() => G.ECS!.Update();

@@ -1,4 +1,4 @@
-# What ./play and ./test share: they are started from any folder, on a machine that may have only the .NET SDK.
+# Functions for ./play, ./test and the scripts in tests. They work in any folder, and need only the .NET SDK.
 
 export DOTNET_NOLOGO=1 DOTNET_CLI_TELEMETRY_OPTOUT=1 TESTINGPLATFORM_TELEMETRY_OPTOUT=1
 
@@ -9,11 +9,11 @@ need_sdk() {
   have=$(dotnet --version 2>/dev/null || true)
   case "$have" in
     1[0-9].*) ;;
-    *) say "Vosk needs the .NET 10 SDK, and here is ${have:-none}. It is to be had at https://dotnet.microsoft.com/download"; exit 1 ;;
+    *) say "Vosk needs the .NET 10 SDK, but this computer has ${have:-none}. Download it from https://dotnet.microsoft.com/download"; exit 1 ;;
   esac
 }
 
-# build PROJECT...: one build for all of them; nothing of it stays running afterwards.
+# build PROJECT...: builds the projects, and shows only errors and warnings. Leaves no build server running.
 build() {
   local project log
   log=$(mktemp)
@@ -21,9 +21,9 @@ build() {
     if ! dotnet build "$project" -c Release -m:"${JOBS:-4}" -nodeReuse:false -p:UseSharedCompilation=false \
          --tl:off -v quiet >"$log" 2>&1; then
       if grep -q 'error NU1301' "$log"; then
-        say "The first build needs the internet, for the packages that Vosk is made with."
+        say "The first build needs the internet, to download packages."
       else
-        # Without the project behind each line, and without the word that a command has failed.
+        # Hides the project at the end of each line, and the message that a command failed (MSB3073), which follows the real error.
         grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
       fi
       rm -f "$log"
@@ -34,7 +34,7 @@ build() {
   rm -f "$log"
 }
 
-# need_display [virtual]: the libraries of a window; with "virtual" also a display that needs no screen.
+# need_display [virtual]: installs the libraries that a window needs on Linux; with "virtual" also Xvfb, for a display without a screen.
 need_display() {
   [ "$(uname -s)" = Linux ] || return 0
   local missing=() wanted=() libraries
@@ -59,14 +59,14 @@ need_display() {
   local root=()
   [ "$(id -u)" = 0 ] || root=(sudo)
   say "Installing ${wanted[*]}"
-  # Another copy may be installing right now: wait for its lock.
+  # Waits if another program is installing packages.
   "${root[@]}" apt-get -o DPkg::Lock::Timeout=600 -qq update >/dev/null 2>&1 || true
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
     apt-get -o DPkg::Lock::Timeout=600 -qq install -y --no-install-recommends "${wanted[@]}" >/dev/null 2>&1 || {
-      say "That did not work. Whoever may install here, and has the internet, runs: apt-get install ${wanted[*]}"; exit 1; }
+      say "This failed. With the internet and the right to install packages, run: apt-get install ${wanted[*]}"; exit 1; }
 }
 
-# start_display: a virtual display with a number that nobody uses; the caller ends $display_process.
+# start_display: starts a virtual display with a free number, and sets DISPLAY. The caller has to end $display_process.
 start_display() {
   local number
   local answer; answer=$(mktemp)
