@@ -7,7 +7,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The program's own start, on its own content, without a window.</summary>
+/// <summary>Starts the complete game with its real content, but without a window.</summary>
 public class StartTests
 {
     const float Frame = 0.02f;
@@ -33,7 +33,7 @@ public class StartTests
     }
 
     [Fact]
-    public void Nothing_of_a_game_stays_in_memory_after_its_end()
+    public void A_game_that_has_ended_leaves_nothing_in_memory()
     {
         var machine = StartAndEnd();
         GC.Collect();
@@ -41,7 +41,7 @@ public class StartTests
         GC.Collect();
         Assert.False(machine.IsAlive);
 
-        // What lies on the stack of a method is gone when it returns.
+        // A separate method, so that no local variable keeps the game in memory.
         [MethodImpl(MethodImplOptions.NoInlining)]
         WeakReference StartAndEnd()
         {
@@ -52,7 +52,7 @@ public class StartTests
     }
 
     [Fact]
-    public void The_game_starts_asks_once_saves_when_it_may_end_and_goes_on_where_it_was()
+    public void The_game_asks_for_consent_once_saves_when_it_may_be_closed_and_continues_from_there()
     {
         using (var host = NewHost())
         {
@@ -68,13 +68,13 @@ public class StartTests
             Assert.Equal((1, false), (scripts.Count, G.ECS.Has(EnumWorld.MENU)));
             host.Step(Frame);
             host.Step(Frame);
-            Assert.True(G.ECS.Has(EnumWorld.MENU) && G.MainLoaderIsVisible, "the game's script runs while the bar is still seen");
+            Assert.True(G.ECS.Has(EnumWorld.MENU) && G.MainLoaderIsVisible, "the game's script runs while the loading bar is still visible");
 
             Assert.True(Until(host, () => UI.IsShowed<GDPRWindow>()));
             Assert.Equal([0.5f, 0.6f, 0.8f], progress.SkipWhile(value => value < 0.5f));
             for (int i = 0; i < 50; i++)
                 host.Step(Frame);
-            Assert.True(G.MainLoaderIsVisible && UI.CanvasGroup.Alpha == 0, "nothing goes on before the answer");
+            Assert.True(G.MainLoaderIsVisible && UI.CanvasGroup.Alpha == 0, "the menu waits for the answer");
             UI.Close<GDPRWindow>();
             Assert.True(Until(host, () => !G.MainLoaderIsVisible && Scenes.Count == 1));
             Assert.Equal(1, progress[^1]);
@@ -100,7 +100,7 @@ public class StartTests
     [InlineData("packed_bundle", "packed_bundle")]
     [InlineData("InfoBubbleWindow", "Asset is null")]
     [InlineData("MainWindow", "script")]
-    public void A_start_that_fails_tells_the_player_why_and_leaves_the_saved_game_alone(string missing, string reason)
+    public void A_failed_start_tells_the_player_why_and_keeps_the_saved_game(string missing, string reason)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(SaveFile)!);
         File.WriteAllText(SaveFile, "precious");
@@ -121,7 +121,7 @@ public class StartTests
     }
 
     [Fact]
-    public void Who_starts_the_game_again_at_once_waits_for_the_one_that_still_ends()
+    public void A_second_start_waits_for_the_first_game_to_end()
     {
         using var host = NewHost();
         using (new FileStream(Path.Combine(new Storage(_folder).DataFolder, "running"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
@@ -132,11 +132,11 @@ public class StartTests
         Assert.True(StartFailure.Cause == null && G.ECS != null && !Storage.Current.IsTaken);
     }
 
-    /// <summary>Another game runs, or another program has the saved game open.</summary>
+    /// <summary>Either another game is running, or another program has opened the saved game.</summary>
     [Theory]
     [InlineData("running", "already running")]
     [InlineData("game.dat", "can't be opened")]
-    public void What_another_program_holds_is_left_alone(string held, string reason)
+    public void Files_that_another_program_uses_are_not_changed_and_the_player_reads_why_the_game_does_not_start(string held, string reason)
     {
         string file = Path.Combine(new Storage(_folder).DataFolder, held);
         File.WriteAllText(file, "held");
@@ -148,20 +148,20 @@ public class StartTests
             Assert.Contains(reason, Scenes.FindFirst<StartFailure>()!.Transform.Find("Shade/Card/Notice")!.GetComponent<Label>()!.Text);
             Storage.Current.Preferences.SetInt("sound", 1);
             Keyboard.Current.Press(Keyboard.Escape);
-            Assert.True(Until(host, () => host.HasQuit), "Escape quits it");
+            Assert.True(Until(host, () => host.HasQuit), "Escape closes the game");
         }
         Assert.Equal("held", File.ReadAllText(file));
         if (held == "running")
             Assert.Equal([file], Directory.GetFiles(_folder, "*", SearchOption.AllDirectories));
         using (var host = NewHost())
-            Assert.True(Until(host, () => G.ECS != null), "nothing holds it any more");
+            Assert.True(Until(host, () => G.ECS != null), "no other program uses the file any more");
     }
 
-    /// <summary>A new player has won no level; whoever runs the game may not want to wait for the third.</summary>
+    /// <summary>A new player has won no level yet. With the value 0 he is asked for notifications right away.</summary>
     [Theory]
     [InlineData(3, false)]
     [InlineData(0, true)]
-    public void Notifications_begin_after_some_levels(int level, bool expected)
+    public void Notifications_begin_after_the_number_of_levels_in_the_settings(int level, bool expected)
     {
         File.WriteAllText(Path.Combine(_folder, "remote.settings"), $"PushRequestLevel = {level}");
         using var host = NewHost();
@@ -172,7 +172,7 @@ public class StartTests
     }
 
     [Fact]
-    public void Keys_of_developers_give_items_stars_and_chests()
+    public void Developer_keys_give_items_stars_and_chests()
     {
         using var host = NewHost();
         Assert.True(Until(host, () => G.ECS != null && UI.IsShowed<MainWindow>()));

@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Tests;
 public class BatchingTests
 {
     [Fact]
-    public void A_group_is_drawn_as_one_thing_for_each_material_and_keeps_its_colliders()
+    public void A_batching_group_draws_once_for_each_material_and_keeps_the_colliders()
     {
         ComponentTypes.Add(typeof(RuntimeBatchingGroup).Assembly);
         using var host = new Host(new() { Content = FolderContent.OfGame() });

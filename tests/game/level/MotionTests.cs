@@ -5,13 +5,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What moves entities by itself, and areas that notice who stands in them.</summary>
+/// <summary>Systems that move entities, and areas that notice the units inside them.</summary>
 public sealed class MotionTests : IDisposable
 {
     readonly WindowStage _stage = new();
     readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(MakeSystems) });
 
-    /// <summary>Those of a level, and others that no world of the game runs.</summary>
+    /// <summary>Returns the systems of a level, and others that the game does not run itself.</summary>
     static SystemList MakeSystems(EntityWorld world) => new SystemList(world)
         .Add(new ecs.CreateAimSystem())
         .Add(new ecs.JoystickInputSystem())
@@ -40,16 +40,16 @@ public sealed class MotionTests : IDisposable
         return thing;
     }
 
-    /// <summary>Where it is after each half second, and whether its motion has ended.</summary>
-    string Way<T>(Entity thing) where T : struct
+    /// <summary>Returns the z coordinate after each half second, followed by a dot once the movement has ended.</summary>
+    string Track<T>(Entity thing) where T : struct
     {
-        string way = "";
+        string track = "";
         for (int i = 0; i < 3; i++)
         {
             Step(25);
-            way += $"{thing.Get<ecs.TRS>().pos.Z:0.#}{(thing.Has<T>() ? "" : ".")} ";
+            track += $"{thing.Get<ecs.TRS>().pos.Z:0.#}{(thing.Has<T>() ? "" : ".")} ";
         }
-        return way;
+        return track;
     }
 
     void Step(int frames)
@@ -62,7 +62,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void What_has_its_time_goes_with_its_object_when_the_time_is_up_but_not_in_a_pause()
+    public void Timed_components_destroy_their_object_when_the_time_is_up()
     {
         var brief = Thing();
         brief.Set(new ecs.TTL { ttl = 0.2f });
@@ -76,27 +76,27 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void Each_motion_ends_where_it_leads()
+    public void Each_kind_of_movement_ends_at_its_destination()
     {
         Entity timed = Thing(), quick = Thing(), curved = Thing(), endless = Thing();
         timed.Get<ecs.MovementLinearDestination>().Init(default, new(0, 0, 8), 1);
-        Assert.Equal("4 8. 8. ", Way<ecs.MovementLinearDestination>(timed));
+        Assert.Equal("4 8. 8. ", Track<ecs.MovementLinearDestination>(timed));
         quick.Set(new ecs.MovementLinearDestinationBySpeed { pos = new(0, 0, 7), speed = 8 });
-        Assert.Equal("4 7. 7. ", Way<ecs.MovementLinearDestinationBySpeed>(quick));
+        Assert.Equal("4 7. 7. ", Track<ecs.MovementLinearDestinationBySpeed>(quick));
         curved.Set(new ecs.MovementBezier { max_ttl = 0.999f, bz_p2 = new(0, 0, 2), bz_p3 = new(0, 0, 6), bz_p4 = new(0, 0, 8) });
-        Assert.Equal("4 8. 8. ", Way<ecs.MovementBezier>(curved));
+        Assert.Equal("4 8. 8. ", Track<ecs.MovementBezier>(curved));
         endless.Set(new ecs.MovementLinear { dir = new(0, 0, 2), speed = 2 });
-        Assert.Equal("2 4 6 ", Way<ecs.MovementLinear>(endless));
+        Assert.Equal("2 4 6 ", Track<ecs.MovementLinear>(endless));
     }
 
     [Fact]
-    public void Who_flies_looks_ahead_who_spins_turns_on_and_who_is_pushed_lands()
+    public void Entities_face_the_way_they_fly_keep_spinning_and_move_when_pushed()
     {
         Entity flying = Thing(), spinning = Thing(), pushed = Thing();
         flying.Set(new ecs.LookBezier { max_ttl = 1, bz_p2 = new(0, 0, 1), bz_p3 = new(1, 0, 2), bz_p4 = new(2, 0, 2) });
         spinning.Set(new ecs.RotationLinear { Axis = Vector3.UnitY, Speed = 90 });
         pushed.Set(new ecs.PushEvent { direction = new(0, 0, 2), power = 1, ttl = 0.5f });
-        Way<ecs.LookBezier>(flying);
+        Track<ecs.LookBezier>(flying);
         Assert.Equal(1, flying.Get<ecs.TRS>().forward.X, 0.01f);
         Assert.False(flying.Has<ecs.LookBezier>());
         Assert.False(pushed.Has<ecs.PushEvent>());
@@ -105,11 +105,11 @@ public sealed class MotionTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // a whole circle of 3 m
-    [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // a quarter of it
-    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // 1 m wide and 4 m long, to the right
+    [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // a full circle
+    [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // a quarter of the circle, straight ahead
+    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // a rectangle to the right, 1 m wide and 4 m long
     [InlineData(0, 0, EnumParty.PLAYER, "")]
-    public void An_area_finds_its_own_side_goes_along_and_forgets(float sector, float width, EnumParty party, string expected)
+    public void An_area_finds_units_of_its_own_party_moves_with_its_object_and_can_forget_a_unit(float sector, float width, EnumParty party, string expected)
     {
         var names = new Dictionary<Entity, string> { [Unit(new(0, 0, 3))] = "ahead", [Unit(new(3, 0, 0))] = "beside", [Unit(new(0, 0, 9))] = "far" };
         var area = Thing(new(0, 0, 5));
@@ -139,7 +139,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void Shapes_touch_at_their_edges()
+    public void Shapes_collide_as_soon_as_their_edges_touch()
     {
         Assert.True(ecs.Collision.TestSpheres(default, 1, new(2, 0, 0), 1));
         Assert.Equal([true, false], new[] { 44f, 46f }.Select(angle => ecs.Collision.TestSector(default, 5, new(MathF.Sin(angle / 57.29578f), 0, MathF.Cos(angle / 57.29578f)), 1, Vector3.UnitZ, 90)));
@@ -153,7 +153,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void Angles_are_seen_along_their_axis_and_skeletons_take_each_others_pose()
+    public void Angles_are_measured_around_an_axis_and_a_skeleton_can_copy_the_pose_of_another()
     {
         Assert.Equal(-90, ecs.MathUtils.AngleAroundAxis(Vector3.UnitX, Vector3.UnitZ, Vector3.UnitY), 0.01f);
         Assert.Equal(90, ecs.MathUtils.AngleAroundAxis(Vector3.UnitX, new(0, 5, 1), -Vector3.UnitY), 0.01f);
@@ -174,7 +174,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void The_stick_is_the_input_of_whoever_follows_it()
+    public void The_joystick_moves_the_units_that_follow_it()
     {
         Entity driven = Follower(), pushed = Follower();
         driven.Add<ecs.JoystickInputComponent>();
@@ -202,7 +202,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void A_ray_meets_the_nearest_plane_and_bones_are_matched_by_name()
+    public void A_ray_hits_the_nearest_plane_and_bones_are_matched_by_name()
     {
         System.Numerics.Plane[] planes = [new(-Vector3.UnitZ, 9), new(Vector3.UnitY, 1), new(-Vector3.UnitZ, 4), new(Vector3.UnitZ, -4)];
         Assert.Equal((2, 4), (ecs.MathUtils.HitPlanes(planes, new(default, Vector3.UnitZ), out float distance), distance));
@@ -214,7 +214,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void A_position_without_a_rotation_moves_and_does_not_turn()
+    public void Applying_only_a_position_leaves_the_rotation_as_it_is()
     {
         var thing = new SceneObject("thing").Transform;
         thing.Rotation = Maths.AngleAxis(90, Vector3.UnitY);

@@ -19,7 +19,7 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_follows_its_path_and_changes_over_where_paths_meet()
+    public void An_object_follows_its_path_and_can_change_to_another_one_at_a_junction()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var road = Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
@@ -45,7 +45,7 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_reaches_a_point_ahead_of_it_around_the_end_of_a_ring()
+    public void An_object_on_a_ring_passes_its_start_to_reach_a_point_behind_it()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         host.Step(0.1f);
@@ -66,16 +66,16 @@ public class PathTests
             follower.SetPercent(0.95f);
             for (int i = 0; i < 300; i++)
                 rider.MoveTo(ring.PointAt(goal), offset: 0, speed: 5);
-            Assert.Equal(goal, follower.Percent, 0.001f);           // and it does not set off for another round
+            Assert.Equal(goal, follower.Percent, 0.001f);           // the object must not begin another lap
         }
     }
 
     [Theory]
     [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // the end of a road
-    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // where a ring begins, and about there
+    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // the start of a ring, and 5 m after it
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, 0)]
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, -5)]
-    public void A_rider_stays_where_a_path_ends_or_begins_anew(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)
+    public void An_object_stops_at_the_end_of_a_path_or_near_the_start_of_a_ring(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         host.Step(0.1f);
@@ -99,7 +99,7 @@ public class PathTests
     [InlineData(30)]
     [InlineData(60)]
     [InlineData(90)]
-    public void A_rider_gathers_speed_and_brakes_alike_in_long_and_in_short_frames(int framesASecond)
+    public void Objects_on_a_path_accelerate_and_brake_independently_of_the_frame_rate(int framesASecond)
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var follower = new SceneObject("Truck").AddComponent<SplineFollower>();
@@ -107,8 +107,8 @@ public class PathTests
         truck.Get<ecs.DTPathFollower>().Follower = follower;
         truck.Get<ecs.DTPathFollower>().SetSpline(Path(false, new(0, 0, 0), new(0, 0, 100)));
         Ride(speed: 3, seconds: 1, z: 3);
-        Ride(speed: 12, seconds: 2, z: 20.25f);         // up to 12 in a second and a half
-        Ride(speed: 0, seconds: 3, z: 32.25f);          // stands after two
+        Ride(speed: 12, seconds: 2, z: 20.25f);         // reaches 12 m/s after a second and a half
+        Ride(speed: 0, seconds: 3, z: 32.25f);          // stops after two seconds
 
         void Ride(float speed, float seconds, float z)
         {
@@ -122,7 +122,7 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_meets_every_junction_of_a_ring_in_the_order_of_its_way()
+    public void Junctions_of_a_ring_are_reported_in_the_order_in_which_they_are_passed()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var ring = Path(true, new(10, 0, 0), new(0, 0, 10), new(-10, 0, 0), new(0, 0, -10));
@@ -139,7 +139,7 @@ public class PathTests
     }
 
     [Fact]
-    public void A_view_goes_along_a_way_and_looks_at_its_target()
+    public void A_camera_on_a_rail_moves_along_its_path_and_looks_at_its_target()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var target = new SceneObject("Target").Transform;
@@ -160,11 +160,11 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_takes_another_path_at_the_next_junction_after_a_key()
+    public void A_developer_can_choose_the_path_at_the_next_junction_with_a_key()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         var road = Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
-        var toward = Path(false, new(0, 0, 30), new(0, 0, 20), new(0, 0, 10));         // meets the road against its way
+        var toward = Path(false, new(0, 0, 30), new(0, 0, 20), new(0, 0, 10));         // runs in the opposite direction of the road
         var crossing = new SceneObject("Crossing").AddComponent<SplineNode>();
         crossing.Connections = [new() { Spline = road, Point = 1 }, new() { Spline = toward, Point = 2 }];
         var rider = new SceneObject("Cube").AddComponent<SplineFollower>();

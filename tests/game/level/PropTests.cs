@@ -4,7 +4,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Things in a level that act by themselves, and what makes a weapon feel alive.</summary>
+/// <summary>Components of objects in a level, such as walls that break, and of weapons.</summary>
 public sealed class PropTests : IDisposable
 {
     readonly Host _host = new(new() { Content = new MemoryContent() });
@@ -48,8 +48,8 @@ public sealed class PropTests : IDisposable
 
     [Theory]
     [InlineData("Default")]
-    [InlineData("Ragdoll")]                     // whoever has fallen
-    public void A_wall_bursts_once_when_something_runs_into_it(string layer)
+    [InlineData("Ragdoll")]                     // the body of a fallen unit
+    public void A_destructible_wall_breaks_when_something_hits_it(string layer)
     {
         var wall = Box("wall", new(0, 0, 0));
         var piece = Box("piece", new(3, 0, 0), parent: wall.Transform).AddComponent<RigidBody>();
@@ -62,11 +62,11 @@ public sealed class PropTests : IDisposable
         thrown.AddComponent<RigidBody>();
         Run(1);
         Assert.False(piece.IsKinematic || wall.GetComponent<Collider>()!.Enabled);
-        Assert.True(piece.Transform.Position.X > 3.5f, "it flies away from the hit");
+        Assert.True(piece.Transform.Position.X > 3.5f, "the piece flies away from the hit");
     }
 
     [Fact]
-    public void Areas_tell_who_comes_and_keep_the_weather_out()
+    public void Areas_report_objects_that_enter_and_can_keep_rain_out()
     {
         var zone = With<TriggerZone>(Box("zone", default, isTrigger: true));
         With<WeatherFXBlocker>(zone.Object);
@@ -78,7 +78,7 @@ public sealed class PropTests : IDisposable
         Run(0.1f);
         Assert.True(drops.IsPlaying);
         rain.Transform.Position = default;
-        Run(0.4f);                              // what already falls may finish
+        Run(0.4f);                              // drops that are already falling may finish
         Assert.Equal(["rain"], seen);
         Assert.False(drops.IsPlaying);
         rain.Transform.Position = new(5, 0, 0);
@@ -87,7 +87,7 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void A_stream_of_objects_uses_the_same_ones_again()
+    public void An_emitter_uses_the_same_objects_again()
     {
         var leaf = new SceneObject("leaf");
         var emitter = With<ClusterEmitter>(new SceneObject("emitter"), ("Clusters", new List<SceneObject> { leaf }), ("MaxClusters", 3),
@@ -104,13 +104,13 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void A_weapon_kicks_and_sinks_back_and_its_barrels_run_down()
+    public void A_weapon_returns_to_its_place_after_the_recoil_and_its_barrels_stop_after_a_while()
     {
         var kick = new SceneObject("gun").AddComponent<WeaponFeedbacks>();
         kick.OnFire();
         Run(0.2f);
         Assert.Equal(2.5f, Angle(), 0.1f);
-        kick.OnFire();                          // the first one ends here
+        kick.OnFire();                          // interrupts the first recoil
         Run(0.02f);
         Assert.True(Angle() < 2);
         Run(0.9f);
@@ -132,7 +132,7 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void Sights_take_turns_and_a_mark_tints_the_whole_weapon()
+    public void A_weapon_alternates_between_its_scopes_and_its_color_tints_the_whole_model()
     {
         var scopes = new List<Transform> { new SceneObject("iron").Transform, new SceneObject("optic").Transform };
         var weapon = With<Demo.Scripts.Runtime.Base.Weapon>(new SceneObject("rifle"), ("scopes", scopes));
@@ -144,11 +144,11 @@ public sealed class PropTests : IDisposable
         Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColor("_Color"));
         model.SetColorMark(EnumColorMarkType.NONE, 0, 0);
         Assert.Equal(0, renderer.Materials[0].GetColor("_Color").A);
-        model.MakeImpulse(0.1f, 1);             // without a source nothing shakes
+        model.MakeImpulse(0.1f, 1);             // nothing shakes without an impulse source, but it must not fail either
     }
 
     [Fact]
-    public void Scripts_repaint_what_they_chose()
+    public void Scripts_can_change_the_materials_of_an_object()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["assets/Materials/Rust.yaml"] = "class: Material\n_colors: {_BaseColor: \"804020\"}\n_floats: {_RimMax: 0.5}\n" } });
         var wall = new SceneObject("Wall");
@@ -166,7 +166,7 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_says_how_far_one_sees_until_it_goes()
+    public void A_scene_can_limit_how_far_cameras_see_until_it_is_removed()
     {
         var rig = new SceneObject("Rig").Transform;
         With<Camera>(Below("Main"), ("IsMain", true));
@@ -189,7 +189,7 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void Flat_areas_are_filled_evenly_and_lie_on_the_ground_for_units()
+    public void Random_points_in_flat_areas_are_spread_evenly_and_lie_on_the_ground()
     {
         var area = new SceneObject("area");
         area.Transform.Position = new(10, 1, 7);
@@ -205,11 +205,11 @@ public sealed class PropTests : IDisposable
             Assert.True(distance <= 2.001f);
             inner += distance < 1 ? 1 : 0;
         }
-        Assert.InRange(inner, 180, 320);            // a quarter of the circle's area
+        Assert.InRange(inner, 180, 320);            // the inner half of the radius is a quarter of the area
     }
 
     [Fact]
-    public void What_stands_further_off_gets_a_lower_order_and_a_mask_goes_along()
+    public void Distant_objects_get_a_lower_sorting_order_and_masks_follow_their_object()
     {
         var house = new SceneObject("house");
         house.Transform.Position = new(10, 5, 3);
@@ -228,11 +228,11 @@ public sealed class PropTests : IDisposable
         Assert.Equal((15994, 15991, 16000), (mask.FrontSortingOrder, mask.BackSortingOrder, cart.SortingOrder));
         cart.Transform.Position = new(0.75f, 0, 0.75f);
         Run(0.02f);
-        Assert.Equal(15998, cart.SortingOrder);     // 1.5 is 2
+        Assert.Equal(15998, cart.SortingOrder);     // 1.5 is rounded to 2
     }
 
     [Fact]
-    public void A_light_comes_up_and_a_unit_turns_to_its_target_without_leaning()
+    public void A_light_fades_in_and_a_unit_turns_to_its_target_without_leaning()
     {
         var light = new SceneObject("light").AddComponent<Daylight>();
         var late = With<FIX_IK_START>(light.Object, ("_ik", light));

@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A level's world with its own systems and nothing but what a test puts into it.</summary>
+/// <summary>The systems of a level, in a world that contains only what a test creates.</summary>
 public sealed class RulesTests : IDisposable
 {
     const string Scripts = """
@@ -66,7 +66,7 @@ public sealed class RulesTests : IDisposable
         _level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m." + function }.Start(args);
 
     [Fact]
-    public void A_script_hurts_in_its_frame_and_who_waits_for_it_knows_in_the_next()
+    public void Damage_by_a_script_counts_at_once_and_scripts_that_wait_for_it_continue_in_the_next_frame()
     {
         var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", Scripts)]);
@@ -77,12 +77,12 @@ public sealed class RulesTests : IDisposable
         Run("Watch", enemy.ToVal(G.VM));
         G.ECS!.Update();
         Frame(30, health: 70, heard: 0);
-        Frame(30, health: 40, heard: 1);     // the next wait begins in the frame that ends the one before: no hit is missed
+        Frame(30, health: 40, heard: 1);     // the next wait begins in the same frame in which the last one ends, so no hit is missed
         Frame(0, health: 40, heard: 2);
         Frame(41, health: 0, heard: 2);
         Assert.False(enemy.Has<ecs.IsReachedTag>());
         G.ECS!.Update();
-        Assert.True(enemy.Has<ecs.IsReachedTag>(), "its death is noticed");
+        Assert.True(enemy.Has<ecs.IsReachedTag>(), "the script notices the enemy's death");
         Assert.Equal(41, enemy.Get<ecs.LastDamageData>().Data.Amount);
         Assert.Equal(0, new FilterQuery().With<ecs.DamageRequest>().In(_level).Count + new FilterQuery().With<ecs.DamageWaitRequest>().In(_level).Count
             + new FilterQuery().With<ecs.DamageEvent>().In(_level).Count);
@@ -97,7 +97,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Theory]
-    [InlineData(10, 2.5f, 8)]       // halves go to the even neighbour
+    [InlineData(10, 2.5f, 8)]       // halves are rounded to the next even number
     [InlineData(10, 3.5f, 6)]
     [InlineData(5, 5.4f, 0)]
     [InlineData(5, 4.6f, 0)]
@@ -111,7 +111,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void The_last_of_several_hits_answers_and_those_on_the_dead_and_the_immortal_change_nothing()
+    public void Waiting_scripts_get_the_last_of_several_hits_and_immortal_or_destroyed_units_are_not_hurt()
     {
         Entity unit = Unit(EnumParty.EVIL, 100), immortal = Unit(EnumParty.EVIL, 100), gone = Unit(EnumParty.EVIL, 100), shooter = Unit(EnumParty.PLAYER, 100);
         immortal.Get<ecs.Health>().IsImmortal = true;
@@ -137,7 +137,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void Only_others_than_the_player_show_numbers_and_a_critical_hit_shows_a_word_more()
+    public void Only_hits_on_others_than_the_player_show_numbers_and_critical_hits_add_a_word()
     {
         Entity enemy = Unit(EnumParty.EVIL, 100), player = Unit(EnumParty.PLAYER, 100);
         player.Add<ecs.IsPlayerControlTag>();
@@ -158,7 +158,7 @@ public sealed class RulesTests : IDisposable
     [InlineData("Head", 10, 2)]
     [InlineData("Head", 9, 1)]
     [InlineData("Chest", 10, 1)]
-    public void A_deadly_hit_on_the_head_is_praised(string part, float amount, int texts)
+    public void A_deadly_head_shot_is_announced_beside_the_number(string part, float amount, int texts)
     {
         var enemy = Unit(EnumParty.EVIL, 10);
         var body = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
@@ -172,7 +172,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void A_shot_answers_who_waits_for_this_shooter_or_for_anybody()
+    public void A_shot_continues_scripts_that_wait_for_its_shooter_or_for_any_shooter()
     {
         Entity first = Unit(EnumParty.EVIL, 1), second = Unit(EnumParty.EVIL, 1);
         Entity forFirst = Wait(first), forAnybody = Wait(default);
@@ -181,7 +181,7 @@ public sealed class RulesTests : IDisposable
         Assert.True(!forFirst.Has<ecs.DoneTag>() && forAnybody.Has<ecs.DoneTag>());
         Entity late = Wait(second);
         G.ECS!.Update();
-        Assert.False(late.Has<ecs.DoneTag>(), "a shot is heard in its own frame only");
+        Assert.False(late.Has<ecs.DoneTag>(), "a shot is noticed only in its own frame");
 
         Entity Wait(Entity shooter)
         {
@@ -200,7 +200,7 @@ public sealed class RulesTests : IDisposable
     [InlineData(EnumParty.NEUTRAL, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.ANY, "")]
     [InlineData(EnumParty.NEUTRAL, EnumQueryParty.QUERY_SELF, EnumGetUnitsAliveFilter.ALIVE, "neutral")]
     [InlineData(EnumParty.PLAYER, default(EnumQueryParty), EnumGetUnitsAliveFilter.ANY, "")]
-    public void Units_are_found_by_side_life_and_distance(EnumParty asking, EnumQueryParty wanted, EnumGetUnitsAliveFilter alive, string expected)
+    public void Units_can_be_searched_by_party_health_and_distance(EnumParty asking, EnumQueryParty wanted, EnumGetUnitsAliveFilter alive, string expected)
     {
         Dictionary<Entity, string> names = new()
         {
@@ -220,10 +220,12 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void A_unit_is_in_sight_well_inside_the_picture_and_ahead()
+    public void Units_count_as_visible_only_well_inside_the_screen_and_in_front_of_the_camera()
     {
         var camera = new SceneObject("camera").AddComponent<Camera>();
-        (camera.Target, camera.IsOrthographic, camera.OrthographicSize) = (new(100, 100), true, 5);
+        camera.Target = new(100, 100);
+        camera.IsOrthographic = true;
+        camera.OrthographicSize = 5;
         var renderer = new SceneObject("body").AddComponent<Renderer>();
         renderer.Center = default;
         var unit = _level.NewEntity();
@@ -233,7 +235,7 @@ public sealed class RulesTests : IDisposable
         Assert.True(IsSeen(new(0, 0, 9)));
         EngineObject.DestroyNow(renderer.Object);
         G.ECS!.Update();
-        Assert.False(unit.Has<ecs.IsCameraVisibleTag>(), "what is gone is not seen");
+        Assert.False(unit.Has<ecs.IsCameraVisibleTag>(), "a destroyed unit is not visible");
 
         bool IsSeen(Vector3 position)
         {
@@ -244,7 +246,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void Status_effects_run_out_by_real_time_and_are_not_renewed()
+    public void Status_effects_end_by_real_time_and_cannot_be_extended()
     {
         var unit = Unit(EnumParty.EVIL, 10);
         ref var effects = ref unit.Get<ecs.StatusEffects>();
@@ -259,7 +261,7 @@ public sealed class RulesTests : IDisposable
 
         effects.Remove(EnumStatusEffect.BURN);
         Assert.False(effects.IsActive(EnumStatusEffect.BURN));
-        Assert.False(effects.Add(EnumStatusEffect.BURN, 1), "it makes room in the next frame");
+        Assert.False(effects.Add(EnumStatusEffect.BURN, 1), "a removed effect can be added again only in the next frame");
         Pass(0);
         Assert.True(effects.Add(EnumStatusEffect.BURN, 1));
 
@@ -271,9 +273,9 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void Modifiers_add_up_within_limits_and_are_taken_back_one_by_one()
+    public void Modifiers_add_up_within_limits_and_are_removed_one_by_one()
     {
-        var modifiers = new ecs.Modifiers();      // nobody has begun it
+        var modifiers = new ecs.Modifiers();      // before anything has initialised it
         Assert.Equal((1, 1, 0, 0), (modifiers.GetValue(EnumModifier.APS_MULT), modifiers.GetValue(EnumModifier.MOVE_SPEED_MULT),
             modifiers.GetValue(EnumModifier.BONUS_DAMAGE), modifiers.GetValue(default)));
         var slower = new ConfModifier { type = EnumModifier.APS_MULT, value = -0.5f };
@@ -289,7 +291,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void A_bar_that_went_with_its_window_is_forgotten()
+    public void A_destroyed_health_bar_is_forgotten()
     {
         var bar = EngineObject.Instantiate(Resources.Load<SceneObject>("UI/Bars/Enemy")!).GetComponentInChildren<StatBar>(true)!;
         var view = new ecs.HealthView();
@@ -303,7 +305,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void Stamina_comes_back_in_whole_points_and_an_effect_remembers_whose_it_was()
+    public void Charge_returns_in_whole_points_and_an_effect_remembers_who_caused_it()
     {
         var stamina = new ecs.Stamina { max = 10, current = 7 };
         Assert.Equal((true, 0u), (stamina.TrySpend(7), stamina.current));
@@ -333,7 +335,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void A_follower_walks_after_who_moves_and_then_stands_in_the_way()
+    public void A_follower_walks_after_its_leader_and_becomes_an_obstacle_when_it_stops()
     {
         Entity follower = Unit(EnumParty.FRIEND, 10), leader = Unit(EnumParty.PLAYER, 10, new(3, 0, 0));
         var body = follower.Get<ecs.TRS>().tfm!;

@@ -2,13 +2,13 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>How a scene is lit, and what keeps to the player's view.</summary>
+/// <summary>The light of a scene, and effects that follow the camera.</summary>
 public class SceneLightTests
 {
     const string Settings = "class: BiomeLightingSettings\nLight: ";
 
     [Fact]
-    public void The_biome_that_was_switched_on_last_counts_alone()
+    public void Only_the_biome_that_was_switched_on_last_lights_the_scene()
     {
         ComponentTypes.Add(typeof(BiomeLightingSwitcher).Assembly);
         var content = new MemoryContent();
@@ -37,7 +37,7 @@ public class SceneLightTests
     }
 
     [Fact]
-    public void What_follows_the_view_keeps_its_own_direction()
+    public void Effects_that_follow_the_camera_do_not_turn_with_it()
     {
         ComponentTypes.Add(typeof(FollowCamera).Assembly);
         var content = new MemoryContent();

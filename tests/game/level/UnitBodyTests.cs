@@ -45,13 +45,13 @@ public sealed class UnitBodyTests : IDisposable
         _unit.EquipWeapon(weapon.Transform, EnumItemType.ASSAULT_RIFLE);
     }
 
-    /// <summary>What of a boot touches the ground, seen from its ankle.</summary>
+    /// <summary>Points of a boot that touch the ground, relative to its ankle.</summary>
     static readonly Vector3 Ball = new(0, -0.08f, 0.13f), Heel = new(0, -0.08f, -0.062f);
 
     float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Center.Y;
 
     [Fact]
-    public void A_shot_at_the_head_that_is_seen_meets_it_in_every_pose()
+    public void In_every_pose_the_head_can_be_hit_where_it_is_seen()
     {
         Arm();
         Run(0.5f);
@@ -61,7 +61,7 @@ public sealed class UnitBodyTests : IDisposable
         _unit.SetSit(true);
         Run(0.5f);
         Check(0.6f, 0.9f, "hide-low");
-        Assert.False(Physics.Raycast(new(0, standing, 9), -Vector3.UnitZ, out _), "a shot above it hits nothing");
+        Assert.False(Physics.Raycast(new(0, standing, 9), -Vector3.UnitZ, out _), "a shot above the head hits nothing");
 
         _unit.SetSit(false);
         _unit.SetCoverOut();
@@ -70,7 +70,7 @@ public sealed class UnitBodyTests : IDisposable
         Run(0.5f);
         Check(1.2f, 1.8f, "aim-over-cover");
         var barrel = _unit.Transform.Find("WeaponBone")!;
-        Assert.True(Vector3.Dot(barrel.Forward, (new Vector3(3, 1.4f, 8) - barrel.Position).Normalized()) > 0.995f, "the barrel points at the aim");
+        Assert.True(Vector3.Dot(barrel.Forward, (new Vector3(3, 1.4f, 8) - barrel.Position).Normalized()) > 0.995f, "the barrel points at the target");
 
         _unit.StartMove(false);
         for (int i = 0; i < 30; i++)
@@ -96,7 +96,7 @@ public sealed class UnitBodyTests : IDisposable
     [InlineData("Chest", 0, 0, 0, "front")]
     [InlineData("Head", 1, 0, 0, "any")]
     [InlineData("Hips", 0, 0, -1, "")]
-    public void A_hit_is_answered_by_part_and_side(string part, float x, float y, float z, string expected)
+    public void The_reaction_to_a_hit_depends_on_the_part_and_on_the_side(string part, float x, float y, float z, string expected)
     {
         Assert.Equal(0, _unit.MakeHit(new() { Collider = _unit.GetColliderFromEffector(part), Force = new(x, y, z) }));
         var animator = _unit.GetComponent<Animator>()!;
@@ -106,7 +106,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void The_dead_lie_and_the_revived_stand()
+    public void Dead_units_lie_down_and_revived_ones_get_up()
     {
         var color = _unit.Renderer!.Materials[0].GetColor("_BaseColor");
         var shot = new DamageData { Collider = _unit.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ };
@@ -116,23 +116,22 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 0, 0.4f);
         Assert.Equal(color.R / 2, _unit.Renderer.Materials[0].GetColor("_BaseColor").R);
         _unit.Revive();
-        Run(1.8f);                          // he gets up by himself
+        Run(1.8f);                          // time to get up
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
-        _unit.Death(new() { Force = Vector3.UnitZ });           // no pack knows where it was hit
+        _unit.Death(new() { Force = Vector3.UnitZ });           // no animation is meant for a hit without a part
         Run(0.8f);
         Assert.InRange(HeadHeight, 0, 0.4f);
         _unit.Revive();
         _unit.SetSpeed(0);
         Run(0.5f);
-        Assert.InRange(HeadHeight, 0, 0.4f);                    // its time stands still
+        Assert.InRange(HeadHeight, 0, 0.4f);                    // at speed 0 it does not get up
         _unit.SetSpeed(1);
-
     }
 
     [Fact]
-    public void Whoever_sits_falls_limp_onto_the_ground_and_lies_there()
+    public void A_sitting_unit_falls_limp_onto_the_ground_and_stays_there()
     {
         var ground = new SceneObject("Ground") { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
@@ -145,10 +144,10 @@ public sealed class UnitBodyTests : IDisposable
         Run(2.1f);
         Assert.Equal(Layers.IndexOf("Ragdoll"), _unit.GetColliderFromEffector("Head")!.Object.Layer);
         Assert.All(figure.Bones, bone => Assert.InRange(bone.Position.Y, -0.02f, 0.6f));
-        Assert.True(figure[Bone.Hips].Position.Z < -0.1f, "the shot has pushed it");
+        Assert.True(figure[Bone.Hips].Position.Z < -0.1f, "the shot has pushed the body");
         Assert.All(new[] { (Bone.LeftThigh, Bone.LeftShin), (Bone.RightArm, Bone.RightForearm), (Bone.Chest, Bone.LeftArm) }, pair =>
             Assert.InRange(Vector3.Distance(figure[pair.Item1].Position, figure[pair.Item2].Position), 0.2f, 0.5f));
-        Assert.Empty(_unit.GetComponentsInChildren<RigidBody>());       // it rests, and costs nothing
+        Assert.Empty(_unit.GetComponentsInChildren<RigidBody>());       // a body at rest is not simulated any more
 
         _unit.Revive();
         _unit.SetSit(false);
@@ -157,7 +156,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void A_blow_is_raised_first_and_says_when_it_hits()
+    public void A_blade_is_raised_before_the_blow_which_reports_when_it_hits()
     {
         var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/Cleaver")!, _unit.Transform.Find("WeaponBone"));
         _unit.EquipWeapon(weapon.Transform, EnumItemType.MACHETE);
@@ -167,16 +166,16 @@ public sealed class UnitBodyTests : IDisposable
         var animated = new ecs.Animated();
         animated.InitFrom(_unit.Transform);
         _unit.MeleeAttack();
-        Assert.False(animated.TryCancel(), "it is on its way into the blow");
+        Assert.False(animated.TryCancel(), "the blow has begun");
         Run(0.5f);
         Assert.True(animated.TryCancel());
-        Assert.True(Tip() > tip + 0.3f, "the blade stands above him");
+        Assert.True(Tip() > tip + 0.3f, "the blade is above the unit");
         Assert.False(_unit.HasAnimEvent("hits"));
         float time = 0.5f;
         for (; !_unit.HasAnimEvent("hits") && time < 2; time += 0.02f)
             Run(0.01f);
         Assert.InRange(time, 0.68f, 0.78f);
-        Assert.True(Tip() < tip + 0.1f, "it has come down");
+        Assert.True(Tip() < tip + 0.1f, "the blade has come down");
         Assert.Contains(Host.Current.Store<ActiveList<Ribbon>>().All, ribbon => ribbon.Rungs.Count > 2);
         Run(1);
         Assert.Equal("blade-ready", _unit.GetComponent<FigureBody>()!.PoseName);
@@ -185,7 +184,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void Every_movement_can_be_played_and_leaves_the_feet_above_the_ground()
+    public void Every_movement_can_be_played_and_keeps_the_feet_above_the_ground()
     {
         var figure = _unit.GetComponent<FigureBody>()!;
         _unit.Enabled = false;
@@ -204,7 +203,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void A_kind_of_unit_can_have_poses_of_its_own()
+    public void Some_types_of_units_have_their_own_poses()
     {
         Arm();
         _unit.SetAnimatorOverrideController("Bodies/Shield");
@@ -232,13 +231,13 @@ public sealed class UnitBodyTests : IDisposable
         piece.Transform.SetParent(null);
         _unit.SetSit(false);
         Run(0.6f);
-        Assert.True(Vector3.Distance(shin, skin.Bones[(int)Bone.LeftShin].Position) < 0.01f, "it keeps its last pose");
+        Assert.True(Vector3.Distance(shin, skin.Bones[(int)Bone.LeftShin].Position) < 0.01f, "the piece keeps its last pose");
         piece.Transform.Position += Vector3.UnitX;
-        Assert.True(Vector3.Distance(hips + Vector3.UnitX, skin.Bones[(int)Bone.Hips].Position) < 0.01f, "it goes with its own object");
+        Assert.True(Vector3.Distance(hips + Vector3.UnitX, skin.Bones[(int)Bone.Hips].Position) < 0.01f, "the piece moves with its own object");
     }
 
     [Fact]
-    public void A_foot_that_stands_does_not_slide_while_the_body_runs_brakes_and_turns()
+    public void Feet_on_the_ground_do_not_slide_while_the_body_runs_brakes_and_turns()
     {
         const float Frame = 1 / 60f;
         var figure = _unit.GetComponent<FigureBody>()!;
@@ -266,7 +265,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void What_the_game_says_is_seen()
+    public void Each_state_of_a_unit_has_its_own_pose()
     {
         var figure = _unit.GetComponent<FigureBody>()!;
         Arm();
@@ -285,7 +284,7 @@ public sealed class UnitBodyTests : IDisposable
         _unit.SetPilot();
         _unit.SetConfusion(true);
         Run(0.1f);
-        Assert.Equal("drive", figure.PoseName);      // the first that holds
+        Assert.Equal("drive", figure.PoseName);      // of two states, the one that comes first in the table
 
         void Check(Action<UnitModelController> begin, string shown, Action<UnitModelController> end)
         {
@@ -299,7 +298,7 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_falls_backwards_into_a_wall()
+    public void A_unit_does_not_fall_backwards_into_a_wall()
     {
         var wall = new SceneObject("wall") { Layer = Layers.IndexOf("Wall") };
         wall.Transform.Position = new(0, 1, -1.2f);
@@ -309,13 +308,13 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
-    public void Covers_and_events_keep_their_order()
+    public void Animation_events_last_one_frame_and_changing_weapons_can_be_played_faster()
     {
         Arm();
         var animator = _unit.GetComponent<Animator>()!;
         _unit.SetCoverIn(false);
         _unit.SetCoverOut();
-        Assert.True(animator.GetBool("InCoverBool"), "a cover that was taken without a clip is not left with one");
+        Assert.True(animator.GetBool("InCoverBool"), "a unit that took cover without an animation leaves it without one, too");
 
         _unit.AnimationEventsListener("Step");
         Run(0.01f);
@@ -342,7 +341,7 @@ public sealed class UnitBodyTests : IDisposable
         blade.Object.SetActive(true);
         var ribbon = Host.Current.Store<ActiveList<Ribbon>>().All.Single();
         Run(0.1f);
-        Assert.Empty(ribbon.Rungs);                 // it does not move
+        Assert.Empty(ribbon.Rungs);                 // the blade does not move yet
         for (int i = 1; i <= 4; i++)
         {
             (blade.Position, blade.LocalEuler) = (new(i * 0.2f, 0, 0), new(0, 0, i * -20));

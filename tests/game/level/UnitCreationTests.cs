@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Units in a level world with the game's own records and scripts, without a level's scene.</summary>
+/// <summary>Units with the game's own records and scripts, but without the scene of a level.</summary>
 public sealed class UnitCreationTests : IDisposable
 {
     sealed class Worker : Component
@@ -69,7 +69,7 @@ public sealed class UnitCreationTests : IDisposable
     Entity Enemy(int level = 1, EnumColorMarkType mark = EnumColorMarkType.NONE) =>
         UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), level, _spot, EnumParty.EVIL, mark, true);
 
-    /// <summary>As a weapon's script does it.</summary>
+    /// <summary>Hits the target in the same way as the script of a weapon.</summary>
     static void Hit(Entity target, Entity from, string part, float amount, Vector3 force)
     {
         var data = Val.New(G.VM);
@@ -78,7 +78,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void A_hit_counts_in_its_frame_and_the_body_answers_it()
+    public void A_hit_reduces_health_within_a_frame_and_a_body_can_fall_and_get_up()
     {
         var player = UnitNatives.SpawnPlayer(_spot, false);
         player.Add<ecs.IsPlayerControlTag>();
@@ -106,7 +106,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_bring_units_and_weapons_with_what_their_records_say()
+    public void Scripts_create_units_and_weapons_with_the_values_of_their_records()
     {
         var player = UnitNatives.SpawnPlayer(_spot, true);
         Assert.Equal(StatsHelper.GetBasePlayerInfo().hp, player.Get<ecs.Health>().Max);
@@ -128,7 +128,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.True(marked.Get<ecs.ColorMarksTag>().Contains(EnumColorMarkType.RED));
         Assert.Empty(marked.Get<ecs.GeneratedLoot>().Get());
 
-        // The player's gauges are cut to whole seconds, those of others are not.
+        // Times of the player's weapons are cut to whole seconds, those of enemies are not.
         var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1");
         var mine = UnitEntityCreator.CreateWeaponEntity(rifle, player, 0, null, true, 0);
         Assert.Equal((0, 1, 24), (mine.Get<ecs.FireRateProgress>().Max, mine.Get<ecs.ReloadingProgress>().Max, mine.Get<ecs.WeaponClip>().Max));
@@ -140,9 +140,9 @@ public sealed class UnitCreationTests : IDisposable
         Assert.False(theirs.Has<ecs.OverridenDamage>() || theirs.Has<ecs.WeaponUIIndicators>());
     }
 
-    /// <summary>A booster of his own weapon may end while he looks through a sight that lies about.</summary>
+    /// <summary>A booster for the player's own weapon may end while he uses a borrowed one.</summary>
     [Fact]
-    public void A_weapon_that_was_put_aside_writes_nothing_over_one_that_is_lent()
+    public void A_weapon_that_is_not_in_use_does_not_change_the_bullets_shown_for_a_borrowed_one()
     {
         var player = UnitNatives.SpawnPlayer(_spot, true);
         ProtoWeapon own = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1"), lent = G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1");
@@ -160,7 +160,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void The_scene_of_a_level_places_units_of_all_sides()
+    public void The_scene_of_a_level_can_place_units_of_all_parties()
     {
         foreach (string party in new[] { "PLAYER", "EVIL", "FRIEND", "NEUTRAL" })
             EngineObject.Instantiate(Resources.Load<SceneObject>("Placed/" + party)!);
@@ -189,7 +189,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void A_template_says_what_its_unit_wears()
+    public void A_template_can_give_clothes_to_its_unit()
     {
         var enemy = Enemy();
         var wearer = EngineObject.Instantiate(Resources.Load<SceneObject>("Placed/Wearer")!).GetComponent<DressesAC>()!;
@@ -205,7 +205,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void What_falls_or_flies_meets_units()
+    public void Falling_objects_hurt_units_and_projectiles_report_when_they_hit_one()
     {
         var enemy = Enemy();
         enemy.Set(new ecs.Health { Current = 100, Max = 100 });
@@ -214,7 +214,7 @@ public sealed class UnitCreationTests : IDisposable
         crate.AddComponent<RigidBody>();
         crate.AddComponent<DamagingProp>();
         _stage.Run(1.2f);
-        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // what the player reads
+        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // this amount is shown to the player
 
         var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
         flying.AddComponent<RaySensor>();
@@ -228,7 +228,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void A_vest_lets_its_wearer_throw_a_grenade_over_any_cover()
+    public void A_player_with_a_vest_can_throw_a_grenade_at_an_enemy()
     {
         var vest = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
         G.Character.Inventory.AddItem(vest);
@@ -252,7 +252,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void A_friend_carries_his_picture_with_bars_until_he_is_gone()
+    public void A_friend_has_a_portrait_with_a_health_bar_on_the_screen_until_it_is_removed()
     {
         var friend = UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), 1, _spot, EnumParty.FRIEND, EnumColorMarkType.NONE, true);
         var view = friend.Get<ecs.HeroUIView>().view!;
@@ -265,7 +265,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.NotEqual(before, ((RectTransform)view.Transform).AnchoredPosition);
         friend.Get<ecs.TRS>().pos += new Vector3(50, 0, 0);
         _stage.Run(0.1f);
-        Assert.InRange(((RectTransform)view.Transform).AnchoredPosition.X, 0, UI.Canvas.Size.X / 2);        // at the edge of the picture
+        Assert.InRange(((RectTransform)view.Transform).AnchoredPosition.X, 0, UI.Canvas.Size.X / 2);        // at the edge of the screen
 
         WindowNatives.HideHPBars();
         Assert.False(view.Object.ActiveInScene);
@@ -276,7 +276,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void The_players_bar_floats_on_the_canvas_and_takes_in_that_of_his_cover()
+    public void The_health_bar_of_a_cover_appears_inside_the_players_health_bar()
     {
         const string bar = "UI/Bars/PlayerHPBar";
         var cover = _level.NewEntity();
@@ -294,13 +294,13 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void The_view_of_a_run_keeps_to_the_course_when_the_runner_turns_at_corners()
+    public void The_camera_keeps_its_direction_when_the_running_player_turns_at_corners()
     {
         var player = UnitNatives.SpawnPlayer(_spot, false).Get<ecs.TRS>().tfm!;
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;
-        var seen = Camera.Main!.Transform;          // a run begins with what is seen
+        var seen = Camera.Main!.Transform;          // a run begins where the camera is now
         (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
         player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
         float widest = 0;
@@ -315,7 +315,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void The_view_of_a_run_does_not_turn_to_where_a_wall_would_send_it_back()
+    public void The_camera_of_a_run_does_not_turn_to_a_side_where_a_wall_would_push_it_back()
     {
         var unit = UnitNatives.SpawnPlayer(_spot, false);
         var player = unit.Get<ecs.TRS>().tfm!;
@@ -341,7 +341,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void The_view_of_a_fallen_player_goes_where_no_wall_hides_him()
+    public void The_camera_shows_a_fallen_player_from_a_side_where_no_wall_hides_him()
     {
         var player = UnitNatives.SpawnPlayer(_spot, false);
         var (body, view) = (player.Get<ecs.TRS>().tfm!, player.Get<ecs.TRS>().tfm!.Find("LoseCamera")!);
@@ -362,6 +362,6 @@ public sealed class UnitCreationTests : IDisposable
             _stage.Run(1.5f);
         }
 
-        bool IsHidden(Vector3 eye) => Physics.Raycast(body.Position + Vector3.UnitY * 0.3f, eye - body.Position, out _, Vector3.Distance(eye, body.Position), Layers.MaskOf("Wall"));
+        bool IsHidden(Vector3 from) => Physics.Raycast(body.Position + Vector3.UnitY * 0.3f, from - body.Position, out _, Vector3.Distance(from, body.Position), Layers.MaskOf("Wall"));
     }
 }

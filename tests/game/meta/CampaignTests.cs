@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 public class CampaignTests
 {
     [Fact]
-    public void Winning_levels_opens_the_next_location_and_fills_its_quest()
+    public void Winning_levels_opens_the_next_location_and_stars_advance_a_quest()
     {
         DataGame saved;
         using (new ModelHost())
@@ -28,7 +28,7 @@ public class CampaignTests
             Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
             level.StarOne = false;
             Assert.Equal(0u, quest.GetStage(0).GetTaskProgress(0));
-            (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
+            level.StarOne = level.StarTwo = level.StarThree = true;
             Assert.Equal((true, 2u, 3u), (quest.GetActiveStage().IsCompleted, quest.GetStage(0).GetTaskProgress(0), quest.GetStage(1).GetTaskProgress(0)));
             Assert.Equal(0u, G.Quests.GetQuest(Quest + 1)!.GetStage(0).GetTaskProgress(0));
             long reward = quest.GetActiveStage().GetReward().Amount;
@@ -47,13 +47,13 @@ public class CampaignTests
             Load(saved);
             var quest = G.Quests.GetQuest(Quest)!;
             Assert.Equal((1, true, 3u), (quest.GetActiveStageIndex(), quest.GetStage(0).IsFinished, quest.GetStage(1).GetTaskProgress(0)));
-            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));      // a level that is new is still to be won
+            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));      // the level that is missing in the saved game still has to be won
             Assert.Equal(before.Length, Text(Saved()).Length);
         }
     }
 
     [Fact]
-    public void Each_location_is_held_by_the_boss_of_its_place_unless_another_was_saved()
+    public void Each_location_has_the_boss_of_its_place_unless_another_one_was_saved()
     {
         using var host = new ModelHost();
         Load(new());
@@ -97,13 +97,13 @@ public class CampaignTests
         var again = levels.GetLevel(Level + 4)!;
         again.StarTwo = true;
         G.TaskTracker.Track(again);
-        Assert.Equal((0u, true), (G.TaskTracker.StarTwoTask!.GetProgress(), G.TaskTracker.Held[1]));        // he has the star, but has done nothing yet
+        Assert.Equal((0u, true), (G.TaskTracker.StarTwoTask!.GetProgress(), G.TaskTracker.Held[1]));        // the star is won already, but the count begins again at 0
         GameEventsService.MakeTaskEvent(EnumGoalsType.KILL_ENEMY, uint.MaxValue, 0);
         Assert.Equal((3u, false), (first.GetProgress(), first.IsFull));
     }
 
     [Fact]
-    public void Loot_is_rolled_by_chance_need_and_weight()
+    public void Loot_depends_on_the_chance_the_weight_and_the_needs_of_each_row()
     {
         using var host = new ModelHost();
         Load(new());
@@ -128,11 +128,11 @@ public class CampaignTests
     }
 
     [Theory]
-    [InlineData(105, 10, 10, 5)]         // ten and a half intervals of ten seconds, and room for ten
+    [InlineData(105, 10, 10, 5)]         // ten and a half intervals of ten seconds, but only 10 energy missing
     [InlineData(25, 10, 2, 5)]
     [InlineData(-500, 10, 0, 0)]
     [InlineData(1000, 0, 0, 0)]
-    public void Energy_comes_back_while_the_game_is_closed(int secondsAway, uint missing, uint expected, float left)
+    public void Energy_returns_while_the_game_is_closed(int secondsAway, uint missing, uint expected, float left)
     {
         using var host = new ModelHost();
         EnergyHelper.AddCurrentEnergy(30 - missing);
@@ -148,7 +148,7 @@ public class CampaignTests
     [InlineData(false, true)]
     [InlineData(true, true)]
     [InlineData(true, false)]
-    public void A_flying_icon_follows_its_target_and_is_taken_there(bool jump, bool auto)
+    public void A_flying_icon_follows_its_moving_target_and_counts_as_taken_there(bool jump, bool auto)
     {
         using var host = new ModelHost();
         var target = new SceneObject("counter").Transform;
@@ -169,7 +169,7 @@ public class CampaignTests
     }
 
     [Fact]
-    public void What_the_player_touches_flies_to_the_player()
+    public void Loot_that_the_player_touches_flies_to_him()
     {
         using var host = new ModelHost();
         var pickup = new SceneObject("pickup").AddComponent<LootBase>();
@@ -192,7 +192,7 @@ public class CampaignTests
     }
 
     [Fact]
-    public void Goals_of_a_level_follow_its_units()
+    public void Goals_of_a_level_change_when_its_units_fall()
     {
         using var host = new ModelHost();
         var units = Enumerable.Range(0, 3).Select(i => new SceneObject($"unit {i}").AddComponent<UnitObject>()).ToList();

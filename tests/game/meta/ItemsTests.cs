@@ -11,7 +11,7 @@ public class ItemsTests
     static Equipment Equipment => G.Character.Equipment;
 
     [Fact]
-    public void A_new_game_is_played_saved_and_goes_on_where_it_was()
+    public void Items_equipment_and_the_profile_level_are_the_same_after_saving_and_loading()
     {
         DataGame saved;
         using (new ModelHost())
@@ -27,7 +27,7 @@ public class ItemsTests
             Assert.True(Inventory.IsBestItemForEquip(rifle, Equipment));
             Assert.True(Equipment.EquipFromInventory(rifle, EnumUnitEquipmentSlot.WEAPON_1, Inventory));
             Assert.Equal((Rifle, 1L, 1L), (Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).ProtoId, Inventory.GetTotalAmount(Pistol), Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID)));
-            Assert.False(Equipment.EquipFromInventory(rifle, EnumUnitEquipmentSlot.WEAPON_2, Inventory));      // a second tap
+            Assert.False(Equipment.EquipFromInventory(rifle, EnumUnitEquipmentSlot.WEAPON_2, Inventory));      // a second tap on the same item must do nothing
             Assert.Equal(2, G.Character.UpdateProfileLevel());
             Assert.Equal((0, 3u), (G.Character.UpdateProfileLevel(), G.Character.GetUIProfileLevel()));
             saved = Saved();
@@ -50,7 +50,7 @@ public class ItemsTests
         Assert.Equal((276, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
-        pistol.SetCraftLevel(40);       // far beyond the last row
+        pistol.SetCraftLevel(40);       // far beyond the last row of the table
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);
@@ -64,7 +64,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void A_cover_lasts_longer_by_what_all_of_a_kind_have_and_not_by_what_one_item_got()
+    public void Only_affixes_that_all_items_of_a_type_have_strengthen_the_cover()
     {
         using var host = new ModelHost();
         Load(new());
@@ -78,7 +78,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void Alike_items_stay_apart()
+    public void Similar_items_with_different_upgrades_are_not_mixed_up()
     {
         using var host = new ModelHost();
         var plain = new Item(Rifle, 1);
@@ -92,7 +92,7 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
-        // Pressed twice, the same picture puts on the twin that is left, as it is.
+        // A second tap on the same icon puts on the other similar item, without changing it.
         Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
         Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());
@@ -120,7 +120,7 @@ public class ItemsTests
         Inventory.AddItem(new Item(Pistol, 1));
         Assert.True(Inventory.AddItemEx(new Item(Rifle, 1)).IsEmpty());
         Assert.Equal((20L, 0L, 27L), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.GetTotalAmount(EnumStock.MONEY)));
-        Assert.True(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());       // nobody sells rifles, so none of them goes by itself
+        Assert.True(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());       // the market does not sell rifles, so the game never sells one to make room
         Assert.Equal((20L, 1L, 21), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.TotalSlots));
 
         Inventory.Reset();
@@ -130,7 +130,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void A_slot_dropped_on_another_stacks_or_changes_places()
+    public void Moving_an_item_onto_another_stacks_or_swaps_them()
     {
         using var host = new ModelHost();
         var chest = new Inventory { TotalSlots = 3 };
@@ -147,11 +147,11 @@ public class ItemsTests
     }
 
     [Theory]
-    [InlineData(0, 1, Money, 0)]        // the first day does not wait
+    [InlineData(0, 1, Money, 0)]        // the first day does not have to wait
     [InlineData(1, 23, 0, 1)]
     [InlineData(1, 30, Stone, 1)]
-    [InlineData(1, 49, 0, 0)]           // too late: from the beginning
-    public void A_daily_reward_waits_a_day_and_is_lost_after_another(uint day, int hoursAway, uint expected, int dayAfter)
+    [InlineData(1, 49, 0, 0)]           // too late, so it starts again with the first day
+    public void A_daily_reward_is_available_after_one_day_and_lost_after_two(uint day, int hoursAway, uint expected, int dayAfter)
     {
         using var host = new ModelHost();
         ConfDailyRewardDay Gives(uint unique, uint reserve) => new()
@@ -173,7 +173,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void Items_of_older_design_data_are_left_out_with_a_line()
+    public void Items_that_the_design_data_do_not_contain_any_more_are_dropped_and_logged()
     {
         DataGame saved;
         using (new ModelHost())
@@ -196,12 +196,12 @@ public class ItemsTests
             Assert.Equal(0, Inventory.GetAllItems().Find(item => item.ProtoId == Rifle).Affixes.Length);
             Assert.Equal(4, Inventory.GetTotalAmount(EnumStock.MONEY));
             Assert.Equal(4, lines.Count(line => line.Contains("any more") || line.Contains("kept as it was")));
-            Assert.Equal(1, Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));       // that of the helmet is free again
+            Assert.Equal(1, Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));       // the place that was reserved for the helmet is free again
         }
     }
 
     [Fact]
-    public void Nobody_is_left_without_a_body_or_a_weapon()
+    public void A_loaded_player_always_has_a_body_and_a_weapon()
     {
         DataGame saved;
         using (new ModelHost())
@@ -223,17 +223,17 @@ public class ItemsTests
     }
 
     [Fact]
-    public void What_no_item_can_have_is_brought_into_range()
+    public void Invalid_values_of_a_saved_item_are_corrected()
     {
         using var host = new ModelHost();
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 slots, and one more for a stack that is sold
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 slots are full, and one more stack was sold to make room
     }
 
     [Fact]
-    public void A_helmet_is_no_weapon()
+    public void A_helmet_cannot_be_put_into_a_weapon_slot()
     {
         using var host = new ModelHost();
         Load(new());
@@ -246,7 +246,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void Energy_comes_although_the_clock_was_set_back()
+    public void Energy_still_returns_after_the_clock_was_set_back()
     {
         using var host = new ModelHost();
         Load(new());
@@ -260,7 +260,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void A_computer_that_slept_for_hours_wakes_with_their_energy()
+    public void Energy_returns_while_the_computer_sleeps()
     {
         using var host = new ModelHost();
         Load(new());
@@ -277,7 +277,7 @@ public class ItemsTests
     [InlineData(1)]
     [InlineData(2)]
     [InlineData(3)]
-    public void No_item_is_lost_or_doubled_whatever_the_player_does(int seed)
+    public void Random_actions_of_the_player_neither_lose_nor_double_an_item(int seed)
     {
         using var host = new ModelHost();
         Load(new());
@@ -316,7 +316,7 @@ public class ItemsTests
                 case 4:
                     Inventory.Swap(random.Next(-1, 21), random.Next(-1, 21));
                     break;
-                // Without any weapon the next start would give one.
+                // Saves and loads, but only with a worn weapon, because loading gives a new one to a player without any.
                 case 5 when step % 50 == 0 && Equipment.Slots.Exists(worn => worn.Item.Weapon != null):
                     Load(Saved());
                     break;

@@ -4,7 +4,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A host with a small world of records: three locations of two levels each, some equipment, a player.</summary>
+/// <summary>A small game for tests, without windows: three locations with two levels each, some equipment, and a player.</summary>
 sealed class ModelHost : IDisposable
 {
     public const uint Money = (uint)EnumStock.MONEY, Experience = Character.EXP_CONFIG, Energy = (uint)EnumStock.ENERGY;
@@ -103,7 +103,7 @@ sealed class ModelHost : IDisposable
     static ConfPlayerScale Scale(uint level, uint energy, ulong experience) =>
         new() { level = level, energy_limit = energy, energy_recover = 6, exp_required = experience };
 
-    /// <summary>In the order of a start of the game.</summary>
+    /// <summary>Loads the sections in the same order as the start of the game.</summary>
     public static void Load(DataGame data)
     {
         G.LMemory.Load(data);
@@ -113,7 +113,7 @@ sealed class ModelHost : IDisposable
         G.Character.Load(data);
     }
 
-    /// <summary>As it would come back from the disk.</summary>
+    /// <summary>Saves all sections and returns a copy, as if it had been read from the disk.</summary>
     public static DataGame Saved()
     {
         var data = new DataGame();
@@ -130,8 +130,8 @@ sealed class ModelHost : IDisposable
     public static string Text(DataGame data)
     {
         data.energy = default;
-        data.items.RemoveAll(item => item.amount == 0);     // used up; written, but not read
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // stocks move up then
+        data.items.RemoveAll(item => item.amount == 0);     // used-up items are written, but not read
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // currencies behind a used-up one move up
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

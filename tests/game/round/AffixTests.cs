@@ -5,18 +5,18 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What clothes and weapons promise in the arsenal holds in the fight.</summary>
+/// <summary>Affixes, boosters and colored weapons in a fight.</summary>
 public class AffixTests
 {
     [Fact]
-    public void Each_affix_of_his_clothes_counts_in_the_fight()
+    public void Affixes_of_clothes_work_in_fights()
     {
         using var driver = new GameDriver { Prepare = static () => Dress("deft", "sharp", "roomy", "vivid", "brisk", "lively") };
         Assert.True(driver.Begin(1));
-        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         var stats = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").tech_stats;
-        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24, and 20 %
+        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24 + 20 %
         Assert.Equal(stats.shot_duration * 0.98f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(stats.duration_reload * 0.97f, weapon.Get<ecs.ReloadingProgress>().Max, 0.0001f);
         Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);
@@ -24,38 +24,38 @@ public class AffixTests
         Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
     }
 
-    /// <summary>A gun that stands there and a rifle that is lent for an operation hold more for whoever wears a roomy vest, from the first shot on.</summary>
+    /// <summary>The vest's affix "roomy" also enlarges the magazines of borrowed weapons: a fixed gun in the level, and the rifle of an operation.</summary>
     [Theory]
     [InlineData(false, "@weapons/chain_gun", "96 / 96")]
     [InlineData(true, "@weapons/rifle/tier_1", "28 / 28")]
-    public void A_weapon_that_is_not_his_own_begins_full(bool isLent, string weapon, string shown)
+    public void Borrowed_weapons_start_with_a_full_magazine(bool isLent, string weapon, string shown)
     {
         using var driver = new GameDriver(scene: isLent ? null : new("thing-gun", "level.Level")) { Prepare = static () => Dress("roomy") };
         if (isLent)
             driver.BeginOperation("HoldTheMast");
         else
             driver.Begin(1);
-        driver.Until("he holds it", 15, () => GameDriver.State(GameDriver.Unit) == "cover" && Held().Get<ecs.Weapon>().Proto!.strid == weapon);
+        driver.Until("the player holds the weapon", 15, () => GameDriver.State(GameDriver.Unit) == "cover" && Held().Get<ecs.Weapon>().Proto!.strid == weapon);
         driver.Wait(0.1f);
         Assert.Equal(shown, Strip());
         driver.ComeOut();
         driver.Until("a shot", 2, static () => !Held().Get<ecs.WeaponClip>().IsFull);
         driver.Hide();
-        driver.Until("it is full again", 8, static () => Held().Get<ecs.WeaponClip>().IsFull, GameDriver.Heal);
+        driver.Until("the magazine is full again", 8, static () => Held().Get<ecs.WeaponClip>().IsFull, GameDriver.Heal);
         Assert.Equal(shown, Strip());
 
         static Entity Held() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
     }
 
     [Fact]
-    public void Double_load_makes_all_his_weapons_quicker_for_ten_seconds()
+    public void Double_load_doubles_the_magazine_and_speeds_up_fire_for_ten_seconds()
     {
         using var driver = new GameDriver
         {
             Prepare = static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/double").id, 3)),
         };
         Assert.True(driver.Begin(1));
-        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         float usual = weapon.Get<ecs.FireRateProgress>().Max;
         Touch();
@@ -64,15 +64,15 @@ public class AffixTests
         Assert.Equal("48 / 48", Strip());
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
-        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, GameDriver.Heal);
+        driver.Until("the booster ends", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, GameDriver.Heal);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal("24 / 24", Strip());
 
         int booster = (int)G.Configs.Get<ConfBooster>("@boosters/double").id;
         GameEventsService.MakeEvent("BoosterActivated", booster);
-        GameEventsService.MakeEvent("BoosterActivated", booster);           // two taps in one frame
+        GameEventsService.MakeEvent("BoosterActivated", booster);           // two taps in one frame use only one booster
         driver.Wait(0.2f);
-        Touch();                                                            // and one while it runs
+        Touch();                                                            // a tap while the booster works uses none
         Assert.Equal((48, 1), (weapon.Get<ecs.WeaponClip>().Max, G.Character.Inventory.GetTotalAmount((uint)booster)));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
@@ -88,7 +88,7 @@ public class AffixTests
         Assert.Equal((EnumColorMarkType.BLUE, EnumItemQuality.LEGENDARY), (rewards[9].Color, rewards[9].Grade));
         Assert.Equal((3, EnumItemQuality.LEGENDARY), (rewards[19].Affixes.Length, rewards[19].Grade));
 
-        // Later seasons find players at the end of the campaign: their great prizes beat the best that its levels give.
+        // Players reach later seasons after the campaign, so the last reward has to be stronger than anything that levels give.
         foreach (string season in new[] { "low_sun", "high_water" })
         {
             var prize = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/" + season).tiers[^1], isFree: false);

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 
 public class BotTests
 {
-    /// <summary>Started by the finger, as a developer would.</summary>
+    /// <summary>Starts the bot through the cheats window, as developers do.</summary>
     [Fact]
     public void The_bot_succeeds_in_all_its_tests()
     {
@@ -17,18 +17,18 @@ public class BotTests
         RoundTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
         var bot = CheatsBotSection.Bot;
-        foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last: they leave windows open
+        foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last, because they leave windows open
             bot.Tests.Add(new(test));
         driver.Press("CheatsWindow", "Menu/Bot/Speed");
         driver.Press("CheatsWindow", "Menu/Bot/Start");
         Assert.True(bot.IsActivated);
-        driver.Until("the bot is done", 300, () => !bot.IsActivated);
+        driver.Until("the bot has finished", 300, () => !bot.IsActivated);
         Assert.All(bot.Tests, static test => Assert.Equal((test.Config.name, EnumResult.SUCCESS), (test.Config.name, test.Result)));
         Assert.Equal(1, Clock.Scale);
     }
 
     [Fact]
-    public void A_test_that_breaks_or_cannot_begin_has_failed_and_the_next_one_runs()
+    public void The_bot_marks_a_broken_test_as_failed_and_runs_the_next_one()
     {
         using var driver = new GameDriver { Expected = "bot." };
         BuildSettings.CHEATS_ENABLE = true;
@@ -36,16 +36,16 @@ public class BotTests
         driver.Press("CheatsWindow", "Open");
         var (bot, known) = (CheatsBotSection.Bot, G.Configs.Get<ConfBot>("@bot/bot").tests);
         bot.Tests.Add(new(known[0], [99], true));
-        foreach (string name in new[] { "Shoot", "Nowhere" })                     // fails in the menu; there is none
+        foreach (string name in new[] { "Shoot", "Nowhere" })                     // "Shoot" fails in the menu, "Nowhere" does not exist
             bot.Tests.Add(new(new() { name = name, script = new() { module = "bot", fn = "bot." + name } }));
         bot.Tests.Add(new(known[1], [], isActive: false));
         bot.Tests.Add(new(known[1]));
         driver.Press("CheatsWindow", "Menu/Bot/Start");
-        driver.Until("the bot is done", 30, () => !bot.IsActivated);
+        driver.Until("the bot has finished", 30, () => !bot.IsActivated);
         Assert.Equal([EnumResult.FAIL, EnumResult.FAIL, EnumResult.FAIL, EnumResult.NONE, EnumResult.SUCCESS], bot.Tests.Select(static test => test.Result));
     }
 
-    /// <summary>Every level one after the other, with all windows between them: nothing may hold a player up.</summary>
+    /// <summary>Plays all levels in turn, with the windows between them. No window may block the player.</summary>
     [Fact]
     public void The_bot_plays_the_whole_campaign()
     {
@@ -58,64 +58,64 @@ public class BotTests
         for (int i = 0; i < levels; i++)
             bot.Tests.Add(new(G.Configs.Get<ConfBot>("@bot/bot").tests[0], [0], true));
         driver.Press("CheatsWindow", "Menu/Bot/Start");
-        driver.Until("the bot is done", 60 * levels, () => !bot.IsActivated || bot.Tests.Exists(static test => test.Result == EnumResult.FAIL));
+        driver.Until("the bot has finished", 60 * levels, () => !bot.IsActivated || bot.Tests.Exists(static test => test.Result == EnumResult.FAIL));
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    /// <summary>The bosses' levels have scripts of their own, which wait for what then never comes.</summary>
+    /// <summary>Boss levels have their own scripts. They must not wait for a stage that the player never reaches.</summary>
     [Theory]
     [InlineData("yard_1")]
     [InlineData("town_6")]
     [InlineData("snow_6")]
     [InlineData("river_5")]
     [InlineData("deep_4")]
-    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level(string level)
+    public void A_player_who_falls_on_the_run_to_a_stage_can_still_lose_the_level(string level)
     {
         using var driver = new GameDriver();
         driver.Begin(level);
         Assert.Equal("run", GameDriver.State(GameDriver.Unit));
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>He is told how to come out in time, not to hide.</summary>
+    /// <summary>The hint has to be the one about grenades, not the one that tells players to hide.</summary>
     [Fact]
-    public void Who_only_hides_falls_to_a_grenade_and_learns_why()
+    public void A_player_who_only_hides_falls_to_a_grenade_and_reads_why()
     {
         using var driver = new GameDriver();
         driver.Begin("yard_5");
-        driver.Until("the second life", 200, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 200, static () => GameDriver.Sees("ReviveWindow"));
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
         Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
-    /// <summary>Havrik's armour would burst while the player is still asked whether he gets up.</summary>
+    /// <summary>Havrik fights in several parts. One of them may end while the player is offered a second life.</summary>
     [Fact]
-    public void Who_falls_just_before_a_part_of_the_last_boss_can_still_lose_the_level()
+    public void A_player_who_falls_just_before_the_last_boss_changes_can_still_lose_the_level()
     {
         using var driver = new GameDriver();
         driver.Begin("deep_4");
-        driver.Until("the first part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
+        driver.Until("the first part of the boss", 60, static () => GameDriver.Enemies.Exists(IsBoss));
         GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));
         driver.Step();
-        driver.Until("the second part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
+        driver.Until("the second part of the boss", 60, static () => GameDriver.Enemies.Exists(IsBoss));
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // a grenade that was in the air
+        driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // a grenade was still in the air when the player fell
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
 
-        // As long as he can lose health.
+        // Whether the enemy is Havrik, at a time when he can lose health.
         static bool IsBoss(Entity enemy) => enemy.Get<ecs.Unit>().proto!.strid == "@units/havrik"
-            && enemy.Has<ecs.ImmortalHealthActivator>() && enemy.Get<ecs.ImmortalHealthActivator>().HealthForActivate < enemy.Get<ecs.Health>().Current;
+            && enemy.TryGet(out ecs.ImmortalHealthActivator end) && end.HealthForActivate < enemy.Get<ecs.Health>().Current;
     }
 
-    /// <summary>What belongs to the fight is sliding out of the picture then, and the boss's name comes in.</summary>
+    /// <summary>While the camera moves to a boss, the buttons of the fight slide off the screen, also the one for a pause.</summary>
     [Fact]
-    public void Who_leaves_while_the_view_rides_to_a_boss_can_pause_the_next_level()
+    public void The_next_level_can_be_paused_after_leaving_one_while_the_camera_moved_to_a_boss()
     {
         using var driver = new GameDriver();
-        RideToBoss(driver);
+        PlayUntilBossAppears(driver);
         Keyboard.Current.Press(Keyboard.Escape);
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
         driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
@@ -126,28 +126,28 @@ public class BotTests
     }
 
     [Fact]
-    public void After_a_boss_was_met_hits_show_their_numbers()
+    public void Hits_show_their_numbers_again_after_the_camera_has_shown_a_boss()
     {
         using var driver = new GameDriver();
-        float height = RideToBoss(driver);
+        float height = PlayUntilBossAppears(driver);
         Assert.False(GameDriver.Sees("FloatTextWindow"));
-        driver.Until("its end", 20, () => PauseHeight < height + 1);
+        driver.Until("the camera is back", 20, () => PauseHeight < height + 1);
         Assert.True(GameDriver.Sees("FloatTextWindow"));
     }
 
     static float PauseHeight => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
 
-    /// <summary>Begins the first boss's level and stops as the view rides to him. Returns how high the button for a pause stands otherwise.</summary>
-    static float RideToBoss(GameDriver driver)
+    /// <summary>Plays the first boss's level until the camera moves to him. Returns the usual height of the pause button.</summary>
+    static float PlayUntilBossAppears(GameDriver driver)
     {
         driver.Begin("yard_6");
         float height = PauseHeight;
-        driver.Until("the ride", 60, () => PauseHeight > height + 20);
+        driver.Until("the camera moves to the boss", 60, () => PauseHeight > height + 20);
         return height;
     }
 
     [Fact]
-    public void Who_tries_a_boss_again_needs_not_see_his_card_again()
+    public void Restarting_a_boss_level_does_not_show_his_card_again()
     {
         using var driver = new GameDriver();
         driver.Begin("yard_6");

@@ -3,11 +3,10 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the player meets when there is no next level: he is told, and everything can be played again.</summary>
 public class CampaignEndTests
 {
     [Fact]
-    public void Whoever_has_won_the_last_level_is_told_so_and_goes_back_to_any_other()
+    public void After_the_last_level_a_window_says_so_and_every_level_can_be_played_again()
     {
         using var driver = new GameDriver(scene: new("kind-breaker"));
         Assert.True(driver.Begin(LevelList.Numbers.Last()));
@@ -19,18 +18,18 @@ public class CampaignEndTests
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
         driver.Press("CampaignEndWindow", "Close");
 
-        // The card shows the last level, which can be played again.
+        // The menu offers the last level again.
         InMenu(driver);
         driver.Play();
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
         InMenu(driver);
 
-        // So can every other one, by the maps.
+        // Every other level can be chosen on the maps.
         for (int i = 1; i < WorldNavigator.Locations.Count; i++)
             driver.Press("MainWindow", "Pages/Content/Level/Earlier");
         driver.Touch(GameDriver.Find("MainWindow", "Pages/Content/Level/Map").GetComponentsInChildren<MapLevelView>()[1].Transform);
         driver.Press("LevelInfoWindow", "Card/Play");
-        driver.Until("the loading picture", 5, static () => GameDriver.Sees("LoadLevelWindow"));
+        driver.Until("the loading screen", 5, static () => GameDriver.Sees("LoadLevelWindow"));
         Assert.Equal("NORDKAI YARD", GameDriver.Text("LoadLevelWindow", "Title"));
         driver.Until("the level", 15, GameDriver.IsInLevel);
         Assert.Equal("Yard2", Scenes.Active.Name);

@@ -4,15 +4,12 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>
-/// What a window has shown as won is there after the next start, once, however the game ended: the disk is copied at the worst
-/// moments, as a process that is killed would leave it.
-/// </summary>
+/// <summary>Rewards that a window has shown are neither lost nor given twice, even if the game is killed: tests start from a copy of its folder.</summary>
 public class EarnedTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
 
-    /// <summary>A line for each thing; without the energy, which comes back with time.</summary>
+    /// <summary>Lists what the player owns and has reached, except his energy, which changes with time.</summary>
     static string Everything()
     {
         var lines = new List<string>();
@@ -25,7 +22,7 @@ public class EarnedTests
         return string.Join('\n', lines);
     }
 
-    /// <summary>The disk as it is now, for a game of its own.</summary>
+    /// <summary>Returns a copy of the game's folder, as a killed process would leave it.</summary>
     string Killed() => DiskOf(_folder);
 
     internal static string DiskOf(string folder)
@@ -41,7 +38,7 @@ public class EarnedTests
         return copy;
     }
 
-    /// <summary>Compares before the script of the menu has had its first turn.</summary>
+    /// <summary>Starts a game from this folder and compares what the player has, before the menu can change it.</summary>
     static void StartsWith(string folder, string expected, Action<GameDriver>? goOn = null)
     {
         using var driver = new GameDriver(folder);
@@ -53,7 +50,7 @@ public class EarnedTests
     static void InMenu(GameDriver driver) => driver.Until("the menu", 20, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
 
     [Fact]
-    public void Everything_that_was_shown_as_won_is_there_after_the_next_start()
+    public void Rewards_that_were_shown_are_still_there_after_the_next_start()
     {
         string won, withChest, rewarded, last, killedInWin, killedInChest, killedInLevelUp;
         uint energy;
@@ -62,7 +59,9 @@ public class EarnedTests
             RoundTests.Begin(driver);
             driver.Play();
             RoundTests.Win(driver);
-            (killedInWin, won, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
+            killedInWin = Killed();
+            won = Everything();
+            energy = EnergyHelper.GetCurrentEnergy();
             Assert.Contains("1 levels, ", won);
 
             driver.Press("WinWindow", "Next", 20);
@@ -73,7 +72,7 @@ public class EarnedTests
             (killedInChest, withChest) = (Killed(), Everything());
 
             TakeChest(driver);
-            driver.Until("the reward of the profile", 20, () => GameDriver.Sees("ProfileUpWindow"));
+            driver.Until("the reward for the profile level", 20, () => GameDriver.Sees("ProfileUpWindow"));
             (killedInLevelUp, rewarded) = (Killed(), Everything());
             FillDiskAndTakeItAway(driver);
             last = Everything();
@@ -90,7 +89,7 @@ public class EarnedTests
         {
             Assert.Equal(1, G.Character.GetLevelsToReward());
             InMenu(driver);
-            driver.Until("what the program was closed before", 5, () => GameDriver.Sees("ProfileUpWindow"));
+            driver.Until("the reward that the closed game had not shown", 5, () => GameDriver.Sees("ProfileUpWindow"));
             Assert.Equal(0, G.Character.GetLevelsToReward());
             Assert.False(GameDriver.Sees("ChestsOpenWindow"));
         });
@@ -104,7 +103,7 @@ public class EarnedTests
     }
 
     [Fact]
-    public void What_is_won_first_is_better_than_what_the_market_sells()
+    public void The_first_clothes_won_are_better_than_those_in_the_market()
     {
         using var driver = new GameDriver(_folder);
         RoundTests.Begin(driver);
@@ -118,7 +117,7 @@ public class EarnedTests
         }
     }
 
-    /// <summary>The map says what it will be, and so does the offer of a second life: one thing has one number.</summary>
+    /// <summary>The map and the offer of a second life show the helmet's power. It has to be the power of the helmet that the player then gets.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {
@@ -137,7 +136,7 @@ public class EarnedTests
         };
         Assert.True(driver.Begin("yard_6"));
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         Assert.Equal(promised, PowerIn(UI.GetWindow<ReviveWindow>()!));
 
         var won = LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>("@loot/yard_boss")).Single(static item => item.OutfitEquipment != null);
@@ -147,9 +146,9 @@ public class EarnedTests
             part.GetComponentsInChildren<Label>().Select(static label => label.Text).Single(static text => text.Contains("PWR", StringComparison.Ordinal));
     }
 
-    /// <summary>The game may be closed in any frame between the last hit and the window that shows the win.</summary>
+    /// <summary>The game may be closed in any frame between the last hit and the victory window.</summary>
     [Fact]
-    public void A_level_is_won_with_the_last_hit()
+    public void A_victory_is_saved_right_after_the_last_hit()
     {
         var states = new List<(int Frame, string Folder)>();
         string won;
@@ -160,7 +159,7 @@ public class EarnedTests
             driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight("Head"));
             string? last = null;
             int frame = 0;
-            driver.Until("the window", 10, () => GameDriver.Sees("WinWindow"), () =>
+            driver.Until("the victory window", 10, () => GameDriver.Sees("WinWindow"), () =>
             {
                 string file = Path.Combine(_folder, "data", "game.dat"), now = File.Exists(file) ? Convert.ToHexString(File.ReadAllBytes(file)) : "";
                 if (now != last)
@@ -168,15 +167,15 @@ public class EarnedTests
                 (last, frame) = (now, frame + 1);
             });
             won = Everything();
-            Assert.True(frame > 40, "nobody could have closed it in between");
+            Assert.True(frame > 40, "the victory window came too soon to close the game before it");
         }
-        Assert.InRange(states[^1].Frame, 0, 3);         // from then on nothing of it can be lost
+        Assert.InRange(states[^1].Frame, 0, 3);         // frames after the last hit
         StartsWith(states[^1].Folder, won);
     }
 
-    /// <summary>Two and a half chests' worth of points lie in a location that the player has left.</summary>
+    /// <summary>The chest of a location that the player has left holds points for two chests, and three more.</summary>
     [Fact]
-    public void Full_chests_open_in_the_menu_and_what_is_left_goes_on_where_the_player_does()
+    public void Full_location_chests_open_in_the_menu_and_spare_points_move_to_the_current_location()
     {
         List<uint> points;
         using (var driver = new GameDriver(_folder))
@@ -204,9 +203,8 @@ public class EarnedTests
         }
     }
 
-    /// <summary>The first location was won before: its levels go on filling the chest of the second.</summary>
     [Fact]
-    public void An_old_level_fills_the_chest_of_the_place_where_the_player_is()
+    public void Replaying_an_old_level_fills_the_chest_of_the_current_location()
     {
         using var driver = new GameDriver(_folder);
         RoundTests.Begin(driver);
@@ -217,7 +215,7 @@ public class EarnedTests
         GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, yard.id), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
         driver.Until("the level", 15, GameDriver.IsInLevel);
         RoundTests.Win(driver);
-        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Map").Object.ActiveInScene);
+        driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Map").Object.ActiveInScene);
         Assert.Equal("17 / 30", GameDriver.Text("WinWindow", "Card/Chest/View/Count"));
         driver.Press("WinWindow", "Map");
         InMenu(driver);
@@ -225,7 +223,7 @@ public class EarnedTests
     }
 
     [Fact]
-    public void What_the_menu_has_given_is_given_once()
+    public void Rewards_of_quests_and_seasons_are_given_only_once()
     {
         string quest, season, withQuest, withSeason;
         using (var driver = new GameDriver(_folder))
@@ -252,7 +250,7 @@ public class EarnedTests
     }
 
     [Fact]
-    public void What_was_bought_and_improved_is_there_after_the_next_start()
+    public void Purchases_and_upgrades_are_still_there_after_the_next_start()
     {
         var killed = new List<(string Folder, string Left)>();
         using (var driver = new GameDriver(_folder))
@@ -283,11 +281,11 @@ public class EarnedTests
                 Assert.Equal(left, Owned());
             }
 
-        static string Owned() => $"{Everything()}\nimproved: {string.Join(',', G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(Save.Upgrades.GetLevel))}";
+        static string Owned() => $"{Everything()}\nupgraded: {string.Join(',', G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(Save.Upgrades.GetLevel))}";
     }
 
     [Fact]
-    public void The_profile_rises_with_the_loot_of_a_level_that_plays_itself_and_its_energy_stays_paid()
+    public void The_loot_of_a_level_that_plays_itself_raises_the_profile_level_and_its_energy_stays_spent()
     {
         string killed, given;
         uint energy;
@@ -297,15 +295,17 @@ public class EarnedTests
             var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
             var level = location.GetLevel(WorldNavigator.Levels[0].id)!;
             level.SetCompleted(true);
-            (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
+            level.StarOne = level.StarTwo = level.StarThree = true;
             Save.Tutorial.AddCompleted("Arsenal");
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // none was missing since
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // energy was full until now, so these hours restore none
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
-            (killed, given, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
+            killed = Killed();
+            given = Everything();
+            energy = EnergyHelper.GetCurrentEnergy();
             Assert.Equal((2, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
             Assert.NotEqual(0u, EnergyHelper.GetEnergyDeficit());
             while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
@@ -350,7 +350,7 @@ public class EarnedTests
         driver.Press("ChestsOpenWindow", "Claim");
     }
 
-    /// <summary>The game goes on, tells the player once, and saves as soon as there is room again, or the disk itself.</summary>
+    /// <summary>Fills the disk, then takes the folder away. The game has to go on, warn the player once, and save as soon as it can.</summary>
     void FillDiskAndTakeItAway(GameDriver driver)
     {
         if (!File.Exists("/dev/full"))
@@ -359,7 +359,7 @@ public class EarnedTests
         driver.Press("WinWindow", "Arsenal", 20);
         InMenu(driver);
         driver.Expected = "ended with error";
-        Storage.Current.Preferences.Flush();        // a minute of play may just be written beside the game
+        Storage.Current.Preferences.Flush();        // another thread may just be writing the preferences
         for (int i = 0; i < 2; i++)
         {
             foreach (string file in (string[])["data/game.dat.new", "preferences.json.new"])

@@ -7,11 +7,11 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What lies over a fight: abilities, lessons, warnings.</summary>
+/// <summary>Buttons, lessons and warnings on the screen during a fight.</summary>
 public class FightScreenTests
 {
     [Fact]
-    public void Abilities_share_a_charge_and_a_medkit_waits_until_it_is_needed()
+    public void Abilities_share_one_charge_and_the_medkit_needs_a_hurt_player()
     {
         using var driver = GameDriver.InFight("yard_1", static () =>
         {
@@ -31,7 +31,7 @@ public class FightScreenTests
         driver.Wait(0.1f);
         Assert.InRange(GameDriver.Number("BoostersWindow", "Charge/Number"), 30, 31);
         Assert.Equal((false, false), (CanUse(grenade), CanUse(medkit)));
-        driver.Touch(ViewOf(grenade));              // too early: he does not come out for that
+        driver.Touch(ViewOf(grenade));              // not enough charge yet, so the player stays in cover
         Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
         driver.Wait(2);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().Current > health);
@@ -46,19 +46,19 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void A_grenade_that_was_in_the_air_when_the_last_one_fell_costs_nothing_and_nobody_throws_one_at_nobody()
+    public void A_grenade_that_meets_no_enemy_costs_no_charge()
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
         var grenade = G.Configs.Get<ProtoAbility>("@abilities/grenade");
         GameDriver.Use(grenade);
-        driver.Until("it is thrown", 0.5f, static () => Charge() < 10);
+        driver.Until("the grenade is thrown", 0.5f, static () => Charge() < 10);
         uint before = 100;
-        driver.Until("it comes back", 3, () => Charge() >= before + 40, () => { FellAll(); before = Charge(); });
-        driver.Wait(5);                             // it has rested
+        driver.Until("the charge comes back", 3, () => Charge() >= before + 40, () => { FellAll(); before = Charge(); });
+        driver.Wait(5);                             // until the ability can be used again
         FellAll();
         driver.Wait(0.1f);
         FellAll();
-        GameDriver.Use(grenade);                    // the finger was on its way
+        GameDriver.Use(grenade);                    // as if the player had tapped just before the last enemy fell
         driver.Wait(0.1f);
         Assert.InRange(Charge(), 40u, 100u);
 
@@ -72,7 +72,7 @@ public class FightScreenTests
     [InlineData(0.5f, 40, 10)]
     [InlineData(0.5f, 10, 2)]
     [InlineData(0.2f, 10, 10)]
-    public void The_charge_comes_faster_for_whoever_needs_a_medkit(float health, uint charge, int gained)
+    public void The_charge_returns_faster_when_the_player_needs_a_medkit(float health, uint charge, int gained)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
         GameDriver.Unit.Get<ecs.Stamina>().current = charge;
@@ -86,7 +86,7 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void A_shotgun_says_that_it_is_for_close_enemies_once_most_of_a_shot_is_wasted()
+    public void A_lesson_says_that_shotguns_are_for_close_enemies_when_most_of_a_shot_misses()
     {
         using var driver = GameDriver.InFight("yard_5", static () => Belongings.GiveOnly("shotgun"));
         driver.Until("the lesson", 60, static () => IsTold("Teach/Scatter"), () =>
@@ -97,7 +97,7 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Boosters_count_where_a_star_asks_for_abilities()
+    public void Boosters_count_for_stars_that_ask_for_abilities()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/plate").id, 2)));
         int used = 0;
@@ -111,13 +111,13 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Buttons_make_way_for_who_stands_behind_them_while_a_finger_aims()
+    public void Buttons_fade_while_the_player_aims()
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
         var buttons = GameDriver.Find("BoostersWindow", "Boosters").GetComponent<CanvasGroup>()!;
         driver.ComeOut();
         driver.Wait(0.1f);
-        Assert.Equal(1, buttons.Alpha);             // a short touch
+        Assert.Equal(1, buttons.Alpha);             // a short touch does not fade them
         driver.Wait(0.4f);
         Assert.InRange(buttons.Alpha, 0, 0.2f);
         driver.Hide();
@@ -125,19 +125,19 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
-    /// <summary>The sight may rest on him, or on what he stands on.</summary>
+    /// <summary>The crosshair may be on the boss, or on what he stands on.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(-1.5f)]
-    public void A_grenade_lands_at_the_boss_at_whom_it_is_thrown(float above)
+    public void A_grenade_reaches_a_boss_high_above_the_ground(float above)
     {
         using var driver = GameDriver.InFight("yard_6", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
         Entity boss = default;
-        driver.Until("he stands on his stack", 20, () => boss.IsAlive, () => boss = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3));
-        driver.Until("the view rides to him", 5, static () => !GameDriver.Sees("PointAimWindow"));
-        driver.Until("it is back", 10, () => GameDriver.Sees("PointAimWindow") && GameDriver.IsSeen(boss, "Chest"));
+        driver.Until("the boss stands on his stack", 20, () => boss.IsAlive, () => boss = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3));
+        driver.Until("the camera moves to the boss", 5, static () => !GameDriver.Sees("PointAimWindow"));
+        driver.Until("the camera is back", 10, () => GameDriver.Sees("PointAimWindow") && GameDriver.IsSeen(boss, "Chest"));
         float aimed = 0;
-        driver.Until("he is aimed at", 10, () => aimed > 1, () =>
+        driver.Until("the player has aimed at the boss for a second", 10, () => aimed > 1, () =>
         {
             GameDriver.Heal();
             driver.ComeOut();
@@ -149,18 +149,18 @@ public class FightScreenTests
         GameDriver.Unit.Get<ecs.Stamina>().current = 100;
         float health = boss.Get<ecs.Health>().Current;
         GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
-        driver.Until("it has hurt him", 2, () => boss.Get<ecs.Health>().Current < health);
+        driver.Until("the grenade hurts the boss", 2, () => boss.Get<ecs.Health>().Current < health);
     }
 
     [Theory]
     [InlineData("gloves", "breath", 3)]
     [InlineData("charm", "cold", 2.5f)]
-    public void An_ability_lasts_as_long_with_a_pause_in_it(string piece, string ability, float seconds)
+    public void A_pause_does_not_shorten_an_ability(string piece, string ability, float seconds)
     {
         using var driver = GameDriver.InFight("yard_1", () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
         GameDriver.Unit.Get<ecs.Stamina>().current = 100;
         GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>($"@abilities/{ability}").id);
-        driver.Until("it works", 2, Works);
+        driver.Until("the ability works", 2, Works);
         driver.Wait(seconds / 2);
         var pause = GameDriver.Find("LevelPauseWindow", "Panel").GetComponent<LevelPausePanel>()!;
         pause.Open();
@@ -168,20 +168,20 @@ public class FightScreenTests
         pause.Close();
         driver.Step();
         float left = 0;
-        driver.Until("it is over", seconds, static () => !Works(), () => left += driver.Pace);
+        driver.Until("the ability ends", seconds, static () => !Works(), () => left += driver.Pace);
         Assert.InRange(left, seconds / 2 - 0.15f, seconds / 2 + 0.15f);
 
         static bool Works() => Clock.Scale is > 0.3f and < 0.5f ||
-            GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.StatusEffects>() && enemy.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.FREEZE));
+            GameDriver.Enemies.Exists(static enemy => enemy.TryGet(out ecs.StatusEffects effects) && effects.IsActive(EnumStatusEffect.FREEZE));
     }
 
     [Fact]
-    public void A_lesson_that_nobody_follows_comes_three_times_and_never_outlives_its_level()
+    public void An_ignored_lesson_comes_in_three_levels_and_ends_with_each_of_them()
     {
         using var driver = new GameDriver();
         driver.Prepare = static () =>
         {
-            Save.Tutorial.AddCompleted("Arsenal");              // a lesson of the menu
+            Save.Tutorial.AddCompleted("Arsenal");              // otherwise this lesson would appear in the menu
             G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         };
         Assert.True(driver.Begin("yard_3"));
@@ -206,29 +206,29 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Whoever_only_hides_reads_before_each_grenade_what_to_do_until_he_has_done_it()
+    public void A_lesson_before_each_grenade_tells_hiding_players_to_come_out_until_they_do()
     {
         using var driver = GameDriver.InFight("yard_3");
         for (int grenade = 0; grenade < 2; grenade++)
         {
             float read = 0;
-            driver.Until("yellow arrows", 30, IsCalled, () =>
+            driver.Until("a yellow warning sign", 30, IsCalled, () =>
             {
                 GameDriver.Heal();
                 read = IsTold("Teach/Hiding") ? read + driver.Pace : 0;
             });
             Assert.InRange(read, 1.9f, 5);
             if (grenade == 0)
-                driver.Until("he is hit", 4, static () => GameDriver.Unit.Get<ecs.Health>().Normalize < 1 && !IsCalled());
+                driver.Until("the player is hit", 4, static () => GameDriver.Unit.Get<ecs.Health>().Normalize < 1 && !IsCalled());
         }
         driver.ComeOut();
-        driver.Until("it is known", 5, static () => Save.Tutorial.IsCompleted("Hiding"), GameDriver.Heal);
+        driver.Until("the lesson is learned", 5, static () => Save.Tutorial.IsCompleted("Hiding"), GameDriver.Heal);
 
         static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
     }
 
     [Fact]
-    public void An_ability_says_once_what_it_is_when_it_can_be_used()
+    public void The_lesson_about_an_ability_comes_once_when_the_ability_can_be_used()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1")));
         uint charge = 40;
@@ -241,12 +241,12 @@ public class FightScreenTests
         charge = 100;
         driver.Until("the lesson", 30, static () => IsTold("Teach/Breath"), Stay);
         driver.Until("a hand points at the button", 0.1f, Points, Stay);
-        driver.ComeOut();                           // the buttons make way
-        driver.Until("it has gone with them", 0.1f, static () => !Points(), Stay);
+        driver.ComeOut();                           // this fades the buttons
+        driver.Until("the hand disappears with the buttons", 0.1f, static () => !Points(), Stay);
         driver.Hide();
-        driver.Until("it is back", 0.5f, Points, Stay);
-        driver.Until("it is known", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
-        driver.Until("its end", 1, static () => !IsTold("Teach/Breath"), Stay);
+        driver.Until("the hand is back", 0.5f, Points, Stay);
+        driver.Until("the lesson is learned", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
+        driver.Until("the lesson ends", 1, static () => !IsTold("Teach/Breath"), Stay);
 
         void Stay()
         {
@@ -260,7 +260,7 @@ public class FightScreenTests
     [Theory]
     [InlineData(0, 0)]
     [InlineData(-0.25f, 0.3f)]
-    public void The_aim_stays_on_its_point_when_the_window_is_maximised(float aside, float up)
+    public void The_crosshair_stays_on_its_point_when_the_window_is_maximised(float aside, float up)
     {
         using var driver = GameDriver.InFight("yard_1");
         driver.ComeOut();
@@ -268,12 +268,12 @@ public class FightScreenTests
         var aim = UI.GetWindow<PointAimWindow>()!;
         aim.SetOverrideTargetPos(new(UI.Canvas.Size * new Vector2(aside, up), 0));
         driver.Wait(0.5f);
-        var before = Way();
+        var before = AimDirection();
         Host.Current.ScreenSize = new(1920, 1080);
         driver.Wait(0.1f);
-        Assert.InRange(Vector3.Distance(before, Way()), 0, 0.02f);
+        Assert.InRange(Vector3.Distance(before, AimDirection()), 0, 0.02f);
 
-        Vector3 Way()
+        Vector3 AimDirection()
         {
             var pixel = aim.GetScreenAimPos();
             return CameraManager.Main.ScreenRay(new(pixel.X, pixel.Y)).Direction;
@@ -281,16 +281,16 @@ public class FightScreenTests
     }
 
     [Theory]
-    [InlineData(3, true)]       // a wall far behind him
-    [InlineData(9, false)]      // the sky at the upper edge of the picture
-    public void A_grenade_aimed_a_little_beside_somebody_finds_him_and_otherwise_lands_where_the_sight_is(float higher, bool isFound)
+    [InlineData(3, true)]       // a wall far behind the enemy
+    [InlineData(9, false)]      // the sky at the upper edge of the screen
+    public void A_grenade_aimed_close_to_an_enemy_hits_it_and_otherwise_lands_at_the_crosshair(float higher, bool isFound)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
-        driver.Until("somebody hides", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
+        driver.Until("an enemy is in cover", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
         var enemy = GameDriver.Enemies.Find(Hides);
         var aim = UI.GetWindow<PointAimWindow>()!;
         var above = UI.Canvas.WorldToCanvasPosition(enemy.Get<ecs.TRS>().pos + new Vector3(0, higher, 0));
-        aim.SetOverrideTargetPos(above);            // the sky, or a wall far behind him
+        aim.SetOverrideTargetPos(above);
         driver.Wait(0.5f);
         Assert.DoesNotContain(GameDriver.Enemies, enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, aim.GetWorldAimPos()) < 3);
         enemy.Get<ecs.Health>().Current = 1;
@@ -301,13 +301,13 @@ public class FightScreenTests
             driver.Step();
         }
         Assert.Equal(isFound, !enemy.Get<ecs.Health>().IsAlive);
-        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // his fall does not pay for the next one
+        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // the beaten enemy gives no charge for the next grenade
 
         static bool Hides(Entity enemy) => GameDriver.State(enemy) == "cover";
     }
 
     [Fact]
-    public void Nobody_is_taught_anything_while_he_is_asked_and_his_buttons_are_back_at_once()
+    public void No_lesson_covers_the_offer_of_a_second_life_and_the_buttons_return_right_after_it()
     {
         using var driver = GameDriver.InFight("yard_3", static () =>
         {
@@ -316,12 +316,12 @@ public class FightScreenTests
             G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         });
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the offer", 5, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
         Tell("Plate");
         driver.Wait(0.2f);
         Assert.False(GameDriver.Sees("TutorialWindow"));
         driver.Press("ReviveWindow", "Revive");
-        driver.Until("his buttons", 0.2f, static () => GameDriver.Sees("BoostersWindow"));
+        driver.Until("the buttons", 0.2f, static () => GameDriver.Sees("BoostersWindow"));
         Assert.All(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<Appearance>(), static part => Assert.InRange(part.Delay, 0, 0.5f));
         driver.Until("the lesson", 5, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
     }
@@ -339,14 +339,14 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Whoever_gets_up_stays_behind_his_cover_and_fires_only_from_there()
+    public void After_getting_up_the_player_stays_in_cover_and_fires_only_from_there()
     {
         using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));
         GameDriver.Strike(GameDriver.Unit);
         driver.Press("ReviveWindow", "Revive");
         float bullets = Bullets();
         driver.ComeOut();
-        driver.Wait(0.8f);                          // he is on the ground
+        driver.Wait(0.8f);                          // the player still lies on the ground
         Assert.Equal(bullets, Bullets());
         driver.Hide();
         for (float time = 0; time < 2; time += driver.Pace)
@@ -359,17 +359,17 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void The_first_marked_enemy_tells_what_his_color_means_once()
+    public void The_first_colored_enemy_brings_the_lesson_about_colors_once()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("snow_1"));
-        driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);        // nobody has fired yet
-        driver.Until("it is known", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // an attack may come first
-        driver.Until("its end", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
+        driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);
+        driver.Until("the lesson is learned", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // a lesson about an attack may come first
+        driver.Until("the lesson ends", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
     }
 
     [Fact]
-    public void Whoever_has_blown_up_a_barrel_is_not_told_that_he_can()
+    public void Blowing_up_a_barrel_completes_the_lesson_about_barrels()
     {
         using var driver = GameDriver.InFight("yard_2");
         foreach (var thing in GameDriver.Things)
@@ -379,22 +379,22 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void A_lesson_about_an_attack_takes_the_place_of_another_which_comes_again()
+    public void A_lesson_about_an_attack_interrupts_another_one_which_comes_again_later()
     {
         using var driver = GameDriver.InFight("yard_3", static () =>
         {
             Save.Tutorial.AddCompleted("FirstFight");
             Save.Tutorial.AddCompleted("Ability");
         });
-        driver.Until("another lesson", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+        driver.Until("the lesson about the plate", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
         driver.Wait(0.5f);
         Assert.True(IsTold("Teach/Plate"));
         Lesson("Warn", "RedRing");
-        driver.Until("what he needs now", 0.1f, static () => IsTold("Teach/RedRing"));
-        driver.Until("its end", 10, static () => !IsTold("Teach/RedRing"), GameDriver.Heal);
+        driver.Until("the lesson about the attack", 0.1f, static () => IsTold("Teach/RedRing"));
+        driver.Until("the lesson about the attack ends", 10, static () => !IsTold("Teach/RedRing"), GameDriver.Heal);
         Assert.True(Save.Tutorial.IsCompleted("RedRing"));
         Assert.False(Save.Tutorial.IsCompleted("Plate"));
-        driver.Until("the other once more", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+        driver.Until("the lesson about the plate again", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
     }
 
     static void Tell(string name) => Lesson("Tell", name);
@@ -415,26 +415,26 @@ public class FightScreenTests
     [InlineData(360, 640)]
     [InlineData(768, 1024)]
     [InlineData(1280, 720)]
-    public void Arrows_of_a_warning_lie_under_no_button_wherever_the_player_looks(int width, int height)
+    public void No_button_covers_the_arrows_of_a_warning_sign_wherever_the_player_looks(int width, int height)
     {
         using var driver = GameDriver.InFight("town_4");
         Host.Current.ScreenSize = new(width, height);
-        driver.Wait(2.5f);                                          // the buttons have come
+        driver.Wait(2.5f);                                          // until the buttons have slid in
         foreach (string warning in (string[])["Ground", "Strike", "Cover", "Roller"])
             foreach (float aside in (float[])[-6, 0, 6])
             {
                 driver.Hide();
-                var post = GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().tfm!;
+                var cover = GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().tfm!;
                 driver.ComeOut();
                 for (int frame = 0; frame < 60; frame++)
                 {
                     GameDriver.Heal();
-                    driver.AimAt(post.ToWorldPoint(new(aside, 1, 9)));
+                    driver.AimAt(cover.ToWorldPoint(new(aside, 1, 9)));
                     driver.Step();
                 }
                 var sign = Assets.Reuse(Assets.Load<WarningIndicator>($"Objects/Warnings/{warning}"));
-                sign.Transform.Position = post.Position;
-                sign.Transform.SetParent(post);
+                sign.Transform.Position = cover.Position;
+                sign.Transform.SetParent(cover);
                 sign.Transform.LocalRotation = Quaternion.Identity;
                 sign.Play(0.5f);
                 driver.Wait(0.1f);
@@ -457,11 +457,11 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void A_booster_that_is_used_up_goes_and_the_other_keeps_its_place()
+    public void A_used_up_booster_disappears_and_the_other_one_keeps_its_place()
     {
         using var driver = new GameDriver { Prepare = static () => Array.ForEach(["@boosters/double", "@boosters/plate"], Give) };
         Assert.True(driver.Begin(1));
-        driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the first cover", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
         driver.Wait(3);
         var (other, plate) = (GameDriver.Find("BoostersWindow", "Supplies").GetChild(0), GameDriver.Find("BoostersWindow", "Supplies").GetChild(1));
         var place = other.Position;
@@ -471,7 +471,7 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Nobody_hides_under_abilities_and_boosters_while_the_view_rests_in_the_middle()
+    public void Buttons_of_abilities_and_boosters_cover_no_enemy_while_the_camera_looks_straight_ahead()
     {
         var faults = new List<string>();
         for (int level = 1; level <= 8; level++)
@@ -479,21 +479,21 @@ public class FightScreenTests
             using var driver = new GameDriver { Prepare = static () => Array.ForEach(["@boosters/double", "@boosters/plate"], Give) };
             Assert.True(driver.Begin(level));
             Host.Current.ScreenSize = new(658, 1170);
-            driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
-            driver.Wait(3);                                         // the buttons have come
-            var eye = CameraManager.Main.Transform;
+            driver.Until("the first cover", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
+            driver.Wait(3);                                         // until the buttons have slid in
+            var camera = CameraManager.Main.Transform;
             var buttons = Scenes.FindAll<BoosterView>().Where(static view => view.Object.ActiveInScene).Select(static view => (RectTransform)view.Transform).ToList();
-            var posts = new FilterQuery().With<ecs.Cover>().With<ecs.TargetLevelStage>().ToList(GameDriver.Level);
-            foreach (var own in posts.Where(static post => post.Has<ecs.CoverLink>()))
+            var covers = new FilterQuery().With<ecs.Cover>().With<ecs.TargetLevelStage>().ToList(GameDriver.Level);
+            foreach (var own in covers.Where(static cover => cover.Has<ecs.CoverLink>()))
                 foreach (var view in new[] { own.Get<ecs.CoverLink>().CameraPoint!, own.Get<ecs.CoverLink>().OutCoverCameraPoint! })
                 {
-                    (eye.Position, eye.Rotation) = (view.Position, view.Rotation);
-                    foreach (var post in posts.Where(post => !post.Has<ecs.CoverLink>() && post.Get<ecs.TargetLevelStage>().Index == own.Get<ecs.TargetLevelStage>().Index))
-                        foreach (float height in (float[])[1.1f, 1.6f])         // chest and head of whoever fires there
+                    (camera.Position, camera.Rotation) = (view.Position, view.Rotation);
+                    foreach (var cover in covers.Where(cover => !cover.Has<ecs.CoverLink>() && cover.Get<ecs.TargetLevelStage>().Index == own.Get<ecs.TargetLevelStage>().Index))
+                        foreach (float height in (float[])[1.1f, 1.6f])         // height of the chest and the head of an enemy that fires there
                         {
-                            var seen = UI.Canvas.WorldToCanvasPosition(post.Get<ecs.TRS>().pos + Vector3.UnitY * height);
+                            var seen = UI.Canvas.WorldToCanvasPosition(cover.Get<ecs.TRS>().pos + Vector3.UnitY * height);
                             if (buttons.Exists(button => Vector2.Distance(new(seen.X, seen.Y), new Vector2(button.Position.X, button.Position.Y) + button.Rect.Center) < button.Rect.Width / 2 + 30))
-                                faults.Add($"Level {level}, {view.Name} of {own.Get<ecs.TRS>().tfm!.Name}: {post.Get<ecs.TRS>().tfm!.Name}, {height} m, {seen.X:0} {seen.Y:0}");
+                                faults.Add($"Level {level}, {view.Name} of {own.Get<ecs.TRS>().tfm!.Name}: {cover.Get<ecs.TRS>().tfm!.Name}, {height} m, {seen.X:0} {seen.Y:0}");
                         }
                 }
         }

@@ -7,13 +7,12 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What happens in a fight, from its first cover to the end, for its player and for those who are against him.</summary>
 public class FightTests
 {
     const float LongestLevel = 300;
 
     [Fact]
-    public void Nobody_walks_or_falls_into_walls_or_gets_lost_and_every_hit_that_is_seen_counts()
+    public void Units_stay_out_of_walls_in_every_level_and_each_visible_hit_does_damage()
     {
         var faults = new List<string>();
         Parallel.ForEach(LevelList.Numbers, new() { MaxDegreeOfParallelism = 2 }, level =>
@@ -40,62 +39,62 @@ public class FightTests
     }
 
     [Fact]
-    public void Whoever_falls_on_his_way_lies_there_and_goes_on_when_he_has_got_up()
+    public void A_player_who_falls_while_running_gets_up_there_and_runs_on()
     {
         using var driver = new GameDriver();
         driver.Begin(1);
-        driver.Until("he runs", 5, static () => GameDriver.State(GameDriver.Unit) == "run");
+        driver.Until("the player runs", 5, static () => GameDriver.State(GameDriver.Unit) == "run");
         driver.Wait(0.1f);
         GameDriver.Strike(GameDriver.Unit);
         driver.Wait(0.1f);
         var fell = GameDriver.Unit.Get<ecs.TRS>().pos;
-        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 3, static () => GameDriver.Sees("ReviveWindow"));
         Assert.Equal(fell, GameDriver.Unit.Get<ecs.TRS>().pos);
         GameEventsService.MakeEvent("Revive_Accept");
-        driver.Until("he hides", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
-        driver.Wait(1.5f);                          // his body comes after him while it gets up
+        driver.Until("the player is in cover", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
+        driver.Wait(1.5f);                          // while the body gets up, it moves to where the player is
         var unit = GameDriver.Unit;
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);
     }
 
     [Fact]
-    public void Whoever_falls_in_the_boat_gets_up_and_goes_ashore()
+    public void A_player_who_falls_in_the_boat_gets_up_and_goes_ashore()
     {
         using var driver = new GameDriver();
         driver.Begin("river_1");
         Assert.True(Sound.IsPlaying("boat"));
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
-        driver.Wait(3);                             // the boat is there
+        driver.Until("the offer of a second life", 3, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Wait(3);                             // the boat lands meanwhile
         GameEventsService.MakeEvent("Revive_Accept");
-        driver.Until("he hides", 15, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
+        driver.Until("the player is in cover", 15, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
         driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
     }
 
     [Fact]
-    public void Whoever_was_out_of_reach_for_ten_seconds_comes_to_another_hiding_place()
+    public void An_enemy_out_of_reach_for_ten_seconds_runs_to_another_cover()
     {
         using var driver = new GameDriver();
         driver.Begin(1);
-        driver.Until("somebody in his cover", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+        driver.Until("an enemy in cover", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
         var lost = GameDriver.Enemies.Find(static enemy => GameDriver.State(enemy) == "cover");
-        var post = lost.Get<ecs.CurrentCover>().Entity;
-        lost.Get<ecs.TRS>().pos = post.Get<ecs.TRS>().pos = new(40, 0, 10);
-        driver.Until("another hiding place", 30, () => lost.Get<ecs.CurrentCover>().Entity != post, () =>
+        var cover = lost.Get<ecs.CurrentCover>().Entity;
+        lost.Get<ecs.TRS>().pos = cover.Get<ecs.TRS>().pos = new(40, 0, 10);
+        driver.Until("another cover", 30, () => lost.Get<ecs.CurrentCover>().Entity != cover, () =>
         {
             GameDriver.Heal();
-            lost.Get<ecs.IsAimTag>();               // he fires just then
+            lost.Get<ecs.IsAimTag>();               // marks the enemy as firing
             foreach (var other in GameDriver.Enemies.Where(enemy => enemy != lost))
                 GameDriver.Strike(other);
         });
         driver.Wait(0.1f);
-        Assert.False(lost.Has<ecs.IsAimTag>());     // for whoever fires the others wait, at some moments
-        driver.Until("him in the picture", 25, () => GameDriver.Look(lost) != null, driver.Hide);
+        Assert.False(lost.Has<ecs.IsAimTag>());     // other enemies may wait for one that has this tag
+        driver.Until("the enemy is visible", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 
     [Fact]
-    public void A_friend_who_fires_at_somebody_behind_the_player_does_not_hurt_him()
+    public void A_friend_who_fires_past_the_player_does_not_hurt_him()
     {
         using var driver = new GameDriver(seed: 5);
         driver.Begin("river_2");
@@ -110,7 +109,7 @@ public class FightTests
             var at = GameDriver.Unit.Get<ecs.TRS>().pos;
             foreach (var enemy in GameDriver.Enemies)
             {
-                enemy.Get<ecs.BlockShotTag>();      // only she fires
+                enemy.Get<ecs.BlockShotTag>();      // enemies do not fire
                 enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;
                 enemy.Get<ecs.TRS>().pos = at + Vector3.Normalize(at - friend.Get<ecs.TRS>().pos) * 1.2f;
             }
@@ -124,12 +123,12 @@ public class FightTests
     [Theory]
     [InlineData(5, 1 / 6f)]
     [InlineData(13, 1 / 4f)]
-    public void However_hard_bullets_hit_whoever_is_shot_at_has_time_to_hide(int level, float most)
+    public void Even_strong_enemies_leave_the_player_time_to_hide(int level, float most)
     {
         using var driver = new GameDriver();
         driver.Begin(level, harder: 30);
         driver.AwaitEnemies();
-        var losses = new List<float>();             // of each frame
+        var losses = new List<float>();             // share of the player's health lost in each frame
         for (float seconds = 0; seconds < 40; seconds += GameDriver.Frame)
         {
             driver.ComeOut();
@@ -144,28 +143,28 @@ public class FightTests
     [Theory]
     [InlineData("town_3", "@units/grenadier", "Ground", 0.94f, 0.99f)]
     [InlineData("yard_5", "@units/cutter", "Strike", 1, 1)]
-    public void Whoever_fires_by_letting_go_stays_out_while_yellow_arrows_call_him_and_is_hardly_hurt(string level, string kind, string sign, float least, float most)
+    public void A_player_whose_weapon_fires_on_release_can_answer_a_yellow_warning_sign_and_is_hardly_hurt(string level, string kind, string sign, float least, float most)
     {
         using var driver = GameDriver.InFight(level, GiveSniperRifle);
-        driver.Until("yellow arrows", 120, IsCalled, () =>
+        driver.Until("a yellow warning sign", 120, IsCalled, () =>
         {
             GameDriver.Heal();
             GameDriver.Enemies.FindAll(enemy => enemy.Get<ecs.Unit>().proto!.strid != kind).ForEach(static enemy => GameDriver.Strike(enemy));
         });
         driver.ComeOut();
         driver.Wait(0.4f);
-        driver.Hide();                              // and fires
+        driver.Hide();                              // this fires the weapon
         driver.Wait(0.15f);
         Assert.Equal((true, "fire"), (IsCalled(), GameDriver.State(GameDriver.Unit)));
         GameDriver.Heal();
-        driver.Until("he is back", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is back in cover", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
 
         bool IsCalled() => SceneObject.Find(sign + "(Clone)") != null;
     }
 
     [Fact]
-    public void Whoever_lets_go_before_his_rifle_is_ready_sees_how_long_it_takes()
+    public void A_player_who_lifts_the_finger_before_his_rifle_is_ready_sees_how_long_it_takes()
     {
         using var driver = GameDriver.InFight("yard_1", GiveSniperRifle);
         foreach (bool isEarly in new[] { false, true })
@@ -176,7 +175,7 @@ public class FightTests
             driver.Wait(0.05f);
             Assert.Equal((4, isEarly), (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current, IsShown()));
         }
-        driver.Until("it is ready, or loaded anew", 4, static () => !IsShown());
+        driver.Until("the bar disappears", 4, static () => !IsShown());
 
         static bool IsShown() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
     }
@@ -184,11 +183,11 @@ public class FightTests
     [Theory]
     [InlineData(0.08f, true)]
     [InlineData(0.4f, false)]
-    public void A_finger_needs_a_moment_to_lift_in_which_nobody_gets_out_of_the_sight(float late, bool isHit)
+    public void A_target_that_leaves_the_crosshair_just_before_the_release_is_still_hit(float late, bool isHit)
     {
         using var driver = GameDriver.InFight("yard_1", GiveSniperRifle);
         Entity enemy = default;
-        driver.Until("somebody stands", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire" && GameDriver.IsSeen(e, "Head"))).IsAlive, GameDriver.Heal);
+        driver.Until("an enemy stands up", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire" && GameDriver.IsSeen(e, "Head"))).IsAlive, GameDriver.Heal);
         driver.ComeOut();
         for (float left = 1; left > 0; left -= driver.Pace)
         {
@@ -198,7 +197,7 @@ public class FightTests
         }
         for (float left = late; left > 0; left -= driver.Pace)
         {
-            enemy.Get<ecs.TRS>().tfm!.Position -= new Vector3(0, 1, 0);     // much faster than anybody ducks
+            enemy.Get<ecs.TRS>().tfm!.Position -= new Vector3(0, 1, 0);     // much faster than any enemy moves
             driver.Step();
         }
         driver.Hide();
@@ -213,7 +212,7 @@ public class FightTests
     }
 
     [Fact]
-    public void Whoever_runs_the_game_can_make_enemies_tougher()
+    public void Remote_settings_can_make_enemies_tougher()
     {
         Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);
 
@@ -223,13 +222,13 @@ public class FightTests
             File.WriteAllText(Path.Combine(folder, "remote.settings"), remote);
             using var driver = new GameDriver(folder);
             driver.Begin(1);
-            driver.Until("an enemy with a bar", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.HealthView>()));
+            driver.Until("an enemy with a health bar", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.HealthView>()));
             return GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.HealthView>()).Get<ecs.Health>().Max;
         }
     }
 
     [Fact]
-    public void A_finger_that_is_still_down_from_the_last_shot_presses_nothing_in_the_window_of_the_victory()
+    public void A_finger_still_down_from_the_last_shot_triggers_no_button_of_the_victory_window()
     {
         using var driver = new GameDriver();
         driver.Begin(4);
@@ -242,7 +241,7 @@ public class FightTests
                 driver.Fight();
         });
         Assert.True(driver.IsDown);
-        driver.Until("the ways out are there", 8, static () => GameDriver.Find("WinWindow", "Next") is { Object.ActiveInScene: true } next && GameDriver.IsHit(next));
+        driver.Until("the exit buttons appear", 8, static () => GameDriver.Find("WinWindow", "Next") is { Object.ActiveInScene: true } next && GameDriver.IsHit(next));
         driver.Wait(0.5f);
         Pointer.Current.Release(UI.Canvas.ToScreen(GameDriver.Find("WinWindow", "Next").Position));
         driver.Wait(2);
@@ -252,7 +251,7 @@ public class FightTests
     }
 
     [Fact]
-    public void A_helmet_flies_to_the_player_who_wins_it_and_is_given_once()
+    public void A_won_helmet_flies_to_the_player_and_is_given_once()
     {
         using var driver = new GameDriver();
         driver.Prepare = () =>
@@ -273,40 +272,40 @@ public class FightTests
                 driver.Hide();
             flying = Math.Max(flying, Scenes.FindAll<DropLoot>().Count);
         });
-        Assert.Equal(2, flying);                                 // and a vest
+        Assert.Equal(2, flying);                                 // the helmet and a vest
         Assert.Empty(Scenes.FindAll<DropLoot>());
         Assert.Equal(helmets + 1, Helmets());
 
         static int Helmets() => G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 
-    /// <summary>What scripts remember outlives a level.</summary>
+    /// <summary>Variables of the level's script must not survive until the second try.</summary>
     [Fact]
-    public void Whoever_has_left_the_duel_with_the_sight_in_his_hands_has_it_the_next_time_too()
+    public void The_duel_gives_the_sniper_rifle_again_after_the_level_was_left()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("river_5"));
-        driver.Until("the sight", 60, HasSight, GameDriver.Heal);
+        driver.Until("the sniper rifle", 60, HasRifle, GameDriver.Heal);
         driver.LeaveForMenu();
         driver.Play();
-        driver.Until("the sight", 60, HasSight, GameDriver.Heal);
+        driver.Until("the sniper rifle", 60, HasRifle, GameDriver.Heal);
 
-        static bool HasSight() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+        static bool HasRifle() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
             && weapon.Get<ecs.Weapon>().Proto!.strid == "@weapons/sniper_rifle/tier_1";
     }
 
     [Fact]
-    public void The_helicopter_of_a_level_that_was_left_is_not_heard_in_the_menu()
+    public void The_helicopter_falls_silent_when_the_player_leaves_its_level()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("snow_6"));
-        driver.Until("Kestrel", 20, static () => Sound.IsPlaying("rotor"));
+        driver.Until("Kestrel's helicopter", 20, static () => Sound.IsPlaying("rotor"));
         driver.LeaveForMenu();
         Assert.False(Sound.IsPlaying("rotor"));
     }
 
     [Fact]
-    public void A_level_is_won_once_the_last_enemy_has_fallen_and_lost_once_the_hostage_has()
+    public void A_level_is_won_when_the_last_enemy_falls_and_lost_when_the_hostage_falls()
     {
         Assert.Equal("WinWindow", End(static (captor, hostage) => [captor, hostage], static (captor, hostage) => []));       // one shot hits both
         Assert.Equal("WinWindow", End(static (captor, hostage) => [captor], static (captor, hostage) => [hostage]));
@@ -323,11 +322,11 @@ public class FightTests
         }
     }
 
-    /// <summary>Nobody is asked about it: only who has fallen himself can get up.</summary>
+    /// <summary>There is no offer of a second life here, because the player himself has not fallen.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
-    [InlineData(true, "WinWindow")]              // many bullets of one shot: the captor has fallen as well
-    public void Whoever_hits_the_hostage_for_the_third_time_has_lost_him_unless_the_same_shot_frees_him(bool frees, string end)
+    [InlineData(true, "WinWindow")]              // several bullets of one shot hit the captor, too
+    public void Hitting_the_hostage_three_times_loses_the_level_unless_the_same_shot_frees_him(bool frees, string end)
     {
         using var driver = MeetHostage(out var captor, out var hostage);
         for (int hit = 1; hit <= 3; hit++)
@@ -342,12 +341,12 @@ public class FightTests
         Assert.True(GameDriver.Sees(end));
     }
 
-    /// <summary>All others have fallen.</summary>
+    /// <summary>Plays until the captor and the hostage are the only ones left.</summary>
     static GameDriver MeetHostage(out Entity captor, out Entity hostage, Action? prepare = null)
     {
         var driver = GameDriver.InFight("town_4", prepare);
         Entity held = default;
-        driver.Until("the hostage", 120, () => held.IsAlive && held.Has<ecs.Hostage>() && held.Get<ecs.Hostage>().Kidnapper.IsAlive, () =>
+        driver.Until("the hostage", 120, () => held.TryGet(out ecs.Hostage link) && link.Kidnapper.IsAlive, () =>
         {
             GameDriver.Heal();
             foreach (var enemy in GameDriver.Enemies)

@@ -4,12 +4,12 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Somebody who taps wherever something can be tapped, for a long time.</summary>
+/// <summary>Taps thousands of times at random places of the menu.</summary>
 public class FingerTests
 {
     const int Touches = 5000;
 
-    /// <summary>What the player owns, worn things included, and how good each kind of weapon is.</summary>
+    /// <summary>The player's coins, parts and equipment, and the market upgrades of his weapons.</summary>
     sealed record Wealth(long Money, long Tokens, string[] Things)
     {
         public static Wealth Now => new(Amount(EnumStock.MONEY), Amount(EnumStock.UPGRADE_TOKEN),
@@ -19,7 +19,7 @@ public class FingerTests
 
         static long Amount(EnumStock stock) => G.Character.Inventory.GetTotalAmount(stock);
 
-        /// <summary>A thing for money, money for a thing, or a better thing for money and tokens; nothing for nothing.</summary>
+        /// <summary>Whether one tap may cause this change: an item was bought, sold or upgraded, but nothing appeared or vanished without a price.</summary>
         public bool CanBecome(Wealth next)
         {
             var (gone, come) = (Things.ToList(), next.Things.ToList());
@@ -31,20 +31,20 @@ public class FingerTests
         }
     }
 
-    /// <summary>The window that waits for a tap to end that ride would otherwise stay for ever.</summary>
+    /// <summary>A window that waits for a tap is open during this camera movement. It has to close with the level.</summary>
     [Fact]
-    public void Who_leaves_while_the_view_rides_to_a_boss_finds_his_menu()
+    public void Leaving_a_level_while_the_camera_moves_to_a_boss_leads_to_the_menu()
     {
         using var driver = new GameDriver();
         driver.Begin("yard_6");
-        driver.Until("the ride", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
+        driver.Until("the camera moves to the boss", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
         driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
         Assert.False(GameDriver.Sees("ScreenTouchWindow"));
     }
 
     [Fact]
-    public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
+    public void Five_thousand_taps_in_the_menu_neither_lose_nor_create_items()
     {
         using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept", 30);
@@ -65,25 +65,25 @@ public class FingerTests
         for (int i = 0; i < Touches; i++)
         {
             if (i % 200 == 0)
-                UI.GetWindow<MainWindow>()!.SetActiveScreen(i / 200 % 3);       // or chance alone decides which pages are met
+                UI.GetWindow<MainWindow>()!.SetActiveScreen(i / 200 % 3);       // visits every page, whatever the random taps do
             var pixel = Choose(dice);
             if (Path(pixel) is not { } path || path.Contains("/Play") || path.Contains("/Auto"))
                 continue;
             seen.UnionWith(UI.GetVisibleStack().Select(window => window.Name));
             driver.Touch(pixel);
             var now = Wealth.Now;
-            bool isVideo = path.StartsWith("/Clip(", StringComparison.Ordinal);     // the market gives coins for one
+            bool isVideo = path.StartsWith("/Clip(", StringComparison.Ordinal);     // the market gives coins for a video
             Assert.True(wealth.CanBecome(isVideo && now.Money > wealth.Money ? now with { Money = wealth.Money } : now), $"Touch {i} on {path}: {wealth} {string.Join(',', wealth.Things)} became {now} {string.Join(',', now.Things)}");
             changes += wealth.Money != now.Money ? 1 : 0;
             wealth = now;
             if (isVideo)
-                i--;                                    // the menu is not touched meanwhile
+                i--;                                    // this tap hit the video, not the menu
         }
-        Assert.True(changes > 20, $"{changes} changes only");
+        Assert.True(changes > 20, $"The coins have changed only {changes} times");
         Assert.Empty(((string[])["ChestsOpenWindow", "ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));
     }
 
-    /// <summary>Mostly on something that looks like a button.</summary>
+    /// <summary>Returns a random pixel, three times out of four on a button.</summary>
     static Vector2 Choose(Random dice)
     {
         var screen = Host.Current.ScreenSize;
@@ -94,7 +94,7 @@ public class FingerTests
         return Vector2.Clamp(WindowStage.PixelOf(rect), Vector2.Zero, screen - Vector2.One);
     }
 
-    /// <summary>What lies under the finger.</summary>
+    /// <summary>Returns the names of the object at this pixel and of its parents, or null if there is none.</summary>
     static string? Path(Vector2 pixel)
     {
         string path = "";

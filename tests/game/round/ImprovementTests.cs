@@ -3,11 +3,11 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the market sells is there in the next fight.</summary>
+/// <summary>What market upgrades and upgrades of single items change in a fight.</summary>
 public class ImprovementTests
 {
     [Fact]
-    public void A_kind_of_weapon_hits_harder_and_reloads_sooner_by_what_the_market_has_shown()
+    public void Market_upgrades_improve_damage_and_reloading_as_much_as_the_market_shows()
     {
         const string Improve = "Pages/Content/Market/Upgrade/";
         using var driver = new GameDriver();
@@ -31,7 +31,7 @@ public class ImprovementTests
         driver.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
         var hurt = new FilterQuery().With<ecs.LastDamageData>().Without<ecs.IsPlayerControlTag>().In(GameDriver.Level);
         var hits = new HashSet<float>();
-        driver.Until("a hit at a body and one at a head", 90, () => hits.Count == 2, () =>
+        driver.Until("one hit at a body and one at a head", 90, () => hits.Count == 2, () =>
         {
             foreach (var enemy in hurt)
                 hits.Add(MathF.Round(enemy.Get<ecs.LastDamageData>().Data.Amount, 1));
@@ -42,7 +42,7 @@ public class ImprovementTests
     }
 
     [Fact]
-    public void The_first_improvement_is_free_and_the_second_is_not()
+    public void The_first_upgrade_is_free_and_the_second_is_not()
     {
         using var driver = new GameDriver();
         RoundTests.Begin(driver);
@@ -54,7 +54,7 @@ public class ImprovementTests
         driver.Press("MainWindow", "Pages/Content/Arsenal/Items/List/Grid/InventoryItem_0/Cell");
         driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/InventoryItem_0/Selection/Info");
         driver.Wait(0.5f);
-        driver.Press("ItemInfoWindow", "Card/Equip");                     // to put something on is no improvement
+        driver.Press("ItemInfoWindow", "Card/Equip");                     // wearing clothes must not use up the free upgrade
         driver.Wait(1);
         Assert.False(G.Character.Equipment.IsSlotEmpty(EnumUnitEquipmentSlot.BODY));
         for (uint time = 1; time <= 2; time++)
@@ -64,14 +64,14 @@ public class ImprovementTests
             driver.Wait(0.5f);
             driver.Touch(GameDriver.Find("ItemInfoWindow", "Card/Upgrade"));
             driver.Wait(1);
-            Assert.Equal(1u, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);        // he has nothing to pay the second one with
+            Assert.Equal(1u, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);        // the player cannot pay for the second upgrade
             driver.Press("ItemInfoWindow", "Card/Close");
             driver.Wait(0.5f);
         }
     }
 
     [Fact]
-    public void The_table_of_improvements_begins_with_what_each_weapon_does()
+    public void The_market_upgrade_table_starts_with_the_real_values_of_each_weapon()
     {
         using var stage = new WindowStage();
         var tables = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).ToDictionary(static table => table.type);
@@ -86,10 +86,10 @@ public class ImprovementTests
                 {
                     EnumStatType.DAMAGE => (does.DamageMin + does.DamageMax) / 2,
                     EnumStatType.RELOAD => does.ReloadDuration,
-                    _ => 1 / (does.Magazine == 1 ? does.ShotDuration + does.ReloadDuration : does.ShotDuration),     // no faster than he reloads
+                    _ => 1 / (does.Magazine == 1 ? does.ShotDuration + does.ReloadDuration : does.ShotDuration),     // a weapon with a single bullet reloads after each shot
                 };
                 float value = shown.value + (weapon.upgrades_delta.Find(delta => delta.type == shown.type)?.value ?? 0);
-                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the table says {value}, a fight {inFight}; upgrades_delta is what lies between its kind and itself");
+                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the table says {value}, a fight {inFight}; upgrades_delta has to contain the difference");
             }
         }
     }

@@ -4,18 +4,17 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The menu and its windows while the game goes on behind them.</summary>
 public class MenuTests
 {
     [Fact]
-    public void Energy_can_be_bought_after_a_won_level_and_its_window_does_not_come_along_into_the_next()
+    public void Energy_can_be_bought_after_a_victory_and_its_window_closes_before_the_next_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, GameDriver.IsInLevel);
         RoundTests.Win(driver);
-        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
+        driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 600));
         uint energy = EnergyHelper.GetCurrentEnergy();
         driver.Press("StockCountersWindow", "Energy/Add");
@@ -29,11 +28,11 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
-    /// <summary>The price lies where PLAY lay a moment ago.</summary>
+    /// <summary>The price for energy appears where PLAY was, so a quick second tap could buy energy by mistake.</summary>
     [Theory]
     [InlineData(2)]
     [InlineData(5)]
-    public void Whoever_touches_PLAY_several_times_without_energy_buys_none(int taps)
+    public void Tapping_PLAY_several_times_without_energy_does_not_buy_any(int taps)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -56,7 +55,7 @@ public class MenuTests
     }
 
     [Fact]
-    public void Who_goes_on_to_the_next_level_was_promoted_before_and_is_asked_for_his_opinion_once_when_he_comes_to_the_map_from_a_victory()
+    public void The_player_is_asked_for_a_rating_once_and_only_on_the_map_after_a_victory()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(10);
@@ -75,27 +74,27 @@ public class MenuTests
         driver.Press("MainWindow", "Menu/Campaign");
         IsNotAsked();
         Win("Map");
-        driver.Until("the question", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
+        driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
         driver.Press("RateUsWindow", "Card/Close");
         Win("Map");
         IsNotAsked();
 
-        void Win(string? way = null)
+        void Win(string? button = null)
         {
-            if (way != null)
+            if (button != null)
             {
                 GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
                 driver.Until("the first level", 15, GameDriver.IsInLevel);
             }
-            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
+            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // the player has no clothes yet
             RoundTests.Win(driver);
-            if (way == null)
+            if (button == null)
                 return;
             driver.Wait(6);
             CloseChest();
             driver.Wait(2);
             UI.GetWindow<ProfileUpWindow>()?.Close();
-            driver.Press("WinWindow", way, 20);
+            driver.Press("WinWindow", button, 20);
         }
 
         void IsNotAsked()
@@ -108,7 +107,7 @@ public class MenuTests
             }
         }
 
-        // Every other victory fills one.
+        // Every second victory fills a chest.
         static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
 
         void GoBack()
@@ -118,9 +117,9 @@ public class MenuTests
         }
     }
 
-    /// <summary>Otherwise it would lie over the fight, with the pause button in front of it.</summary>
+    /// <summary>Otherwise the chest would cover the fight.</summary>
     [Fact]
-    public void A_chest_that_opens_in_the_moment_of_the_touch_is_looked_at_before_the_level()
+    public void A_chest_that_opens_as_the_player_taps_PLAY_delays_the_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -135,12 +134,12 @@ public class MenuTests
     }
 
     [Fact]
-    public void What_was_touched_together_with_PLAY_does_not_lie_over_the_fight()
+    public void A_window_opened_in_the_same_frame_as_PLAY_closes_before_the_fight()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         driver.Wait(1);
-        foreach (string button in (string[])["Card/Play", "Settings"])                   // in one frame
+        foreach (string button in (string[])["Card/Play", "Settings"])                   // both in one frame
         {
             var pixel = WindowStage.PixelOf((RectTransform)GameDriver.Find("MainWindow", $"Pages/Content/Level/{button}"));
             Pointer.Current.Press(pixel);
@@ -152,9 +151,9 @@ public class MenuTests
         Assert.False(GameDriver.Sees("SettingsWindow"));
     }
 
-    /// <summary>Whatever the menu can open: also a window that is made only tomorrow.</summary>
+    /// <summary>Finds the window classes by reflection, so that new windows are tested, too.</summary>
     [Fact]
-    public void No_window_of_the_menu_lies_over_the_fight()
+    public void All_windows_of_the_menu_close_before_a_fight()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -170,14 +169,14 @@ public class MenuTests
     }
 
     [Fact]
-    public void A_lesson_leads_to_what_is_better_once_and_after_a_defeat()
+    public void A_lesson_leads_to_better_equipment_once_and_again_after_a_defeat()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
-        Assert.Equal(5, driver.FollowLesson());                                         // the page; a thing and its button, twice
+        Assert.Equal(5, driver.FollowLesson());                                         // the page, then an item and its button, twice
         Assert.False(GameDriver.Sees("TutorialWindow"));
         Assert.False(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
@@ -193,7 +192,7 @@ public class MenuTests
         driver.Until("the lesson", 10, static () => GameDriver.Pointed != null);
         driver.Touch(GameDriver.Pointed!);
         driver.Wait(1);
-        driver.Press("MainWindow", "Menu/Campaign");                                    // he changes his mind
+        driver.Press("MainWindow", "Menu/Campaign");                                    // the player ignores the lesson
         driver.Wait(3);
         Assert.False(GameDriver.Sees("TutorialWindow"));
 
@@ -206,13 +205,13 @@ public class MenuTests
             driver.AwaitEnemies();
             GameDriver.Strike(GameDriver.Unit);
             driver.Press("ReviveWindow", "No");
-            driver.Until("the way to what is better", 10, static () => GameDriver.Sees("LoseWindow") && GameDriver.Pointed != null);
+            driver.Until("the lesson about better equipment", 10, static () => GameDriver.Sees("LoseWindow") && GameDriver.Pointed != null);
             driver.Wait(1);
         }
     }
 
     [Fact]
-    public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
+    public void The_lesson_goes_on_when_the_player_has_no_energy_for_a_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -230,7 +229,7 @@ public class MenuTests
     }
 
     [Fact]
-    public void An_operation_that_there_was_no_energy_for_does_not_lend_its_name_to_the_next_level()
+    public void The_loading_screen_names_the_level_even_if_an_operation_was_refused_for_lack_of_energy()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -251,7 +250,7 @@ public class MenuTests
     }
 
     [Fact]
-    public void A_boss_who_is_beaten_is_shown_so_and_promises_no_second_reward()
+    public void The_card_of_a_beaten_boss_says_so_and_promises_no_second_reward()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -260,7 +259,7 @@ public class MenuTests
         {
             Save.Progress.SetCompleted(yard.id, WorldNavigator.Levels[(int)yard.finish_level_index].id, isBeaten);
             driver.Press("MainWindow", "Pages/Content/Level/Boss");
-            driver.Until("his card", 5, static () => GameDriver.Sees("BossDescriptionWindow"));
+            driver.Until("the card of the boss", 5, static () => GameDriver.Sees("BossDescriptionWindow"));
             Assert.Equal((isBeaten, !isBeaten), (IsSeen("Card/Strips"), IsSeen("Card/Facts/Reward")));
             driver.Press("BossDescriptionWindow", "Card/Close");
             driver.Wait(0.5f);
@@ -270,11 +269,11 @@ public class MenuTests
     }
 
     [Fact]
-    public void Whoever_goes_back_to_the_map_before_a_boss_has_spent_no_energy()
+    public void Going_back_to_the_map_before_a_boss_costs_no_energy()
     {
         using var driver = new GameDriver { Prepare = RoundTests.Promote };
         driver.Begin("yard_5");
-        driver.Until("the victory", 200, static () => GameDriver.Sees("WinWindow"), static () =>
+        driver.Until("the victory window", 200, static () => GameDriver.Sees("WinWindow"), static () =>
         {
             if (GameDriver.Unit.IsAlive)
                 GameDriver.Heal();
@@ -299,11 +298,12 @@ public class MenuTests
     }
 
     [Fact]
-    public void The_card_of_a_won_level_never_covers_its_video()
+    public void The_victory_card_never_covers_the_offer_of_a_video()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
-        var (location, level, upright) = (WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, Host.Current.ScreenSize);
+        uint location = WorldNavigator.GetFirstLocation(), level = WorldNavigator.Levels[0].id;
+        var upright = Host.Current.ScreenSize;
         G.TaskTracker.Track(Save.Progress.GetLevel(location, level)!);
         Host.Current.ScreenSize = new(upright.Y, upright.X);
         var window = UI.Show<WinWindow>();
@@ -313,7 +313,7 @@ public class MenuTests
         Assert.False(window.Transform.Find("Video")!.Object.ActiveSelf);
         window.ShowAppear(location, level, []);
         driver.Wait(5);
-        Host.Current.ScreenSize = upright;                              // somebody makes the game's window higher
+        Host.Current.ScreenSize = upright;                              // the player makes the game's window higher
         driver.Wait(1);
         Assert.True(EdgeOf("Video", 0) > EdgeOf("Card", 1));
 

@@ -6,14 +6,14 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Special operations, from their card to their pay.</summary>
+/// <summary>Operations, from their card in the menu to their reward.</summary>
 public class OperationTests
 {
     [Theory]
     [InlineData("DeadCalm", "dead_calm", 1, 200)]
     [InlineData("LongWatch", "long_watch", 2, 260)]
     [InlineData("HoldTheMast", "hold_the_mast", 2, 320)]
-    public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int number, int coins)
+    public void An_operation_lends_a_weapon_and_pays_in_full_only_the_first_time(string name, string config, int number, int coins)
     {
         string folder = Directory.CreateTempSubdirectory("operation").FullName, closed = "";
         using var driver = new GameDriver(folder);
@@ -31,9 +31,9 @@ public class OperationTests
             Assert.EndsWith($" {(time == 0 ? coins : coins / 4)}", GameDriver.Text("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/Pay/Coins"), StringComparison.Ordinal);
             long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
             driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/PlayOperationButton_{number}");
-            driver.Until("its name", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
+            driver.Until("the name of the operation", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
             driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
-            driver.Until("seven waves", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal), () =>
+            driver.Until("the seventh wave", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal), () =>
             {
                 Mend();
                 driver.Fight();
@@ -41,8 +41,8 @@ public class OperationTests
             closed = closed.Length > 0 ? closed : EarnedTests.DiskOf(folder);
             driver.Hide();
             driver.Press("LevelPauseWindow", "Pause");
-            driver.Press("LevelPauseWindow", "Panel/Card/Map");          // it is won, so he is not asked
-            driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
+            driver.Press("LevelPauseWindow", "Panel/Card/Map");          // no question comes first, because the operation is won
+            driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);
             Assert.Equal(own, string.Join(' ', G.Character.Equipment.Slots.Select(static slot => slot.Item.ProtoId)));
@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // Who closes the game when it is won, before he leaves, is paid at the next start, once.
+        // If the game is closed after the operation is won, but before the player leaves it, the next start pays him, once.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {
@@ -69,7 +69,7 @@ public class OperationTests
     }
 
     [Fact]
-    public void Who_falls_before_the_sixth_wave_is_beaten_reads_who_it_was_and_can_try_again()
+    public void A_lost_operation_names_the_enemy_who_won_and_can_be_tried_again()
     {
         using var driver = new GameDriver();
         var counter = new RoundTests.Counter();
@@ -99,33 +99,33 @@ public class OperationTests
     }
 
     [Fact]
-    public void A_medkit_mends_the_cover_where_only_that_has_health()
+    public void A_medkit_repairs_the_cover_in_Hold_the_Mast_where_the_player_has_no_health()
     {
         using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
-        driver.Until("he hides", 10, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Sees("BoostersWindow"));
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Sees("BoostersWindow"));
         var cover = GameDriver.Unit.Get<ecs.CurrentCover>().Entity;
         cover.Get<ecs.Health>().Current = 40;
         GameDriver.Unit.Get<ecs.Stamina>().current = 60;
         driver.Wait(0.2f);
         GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@abilities/medkit").id);
-        driver.Until("the cover is mended", 1, () => cover.Get<ecs.Health>().Current >= 50);
+        driver.Until("the cover is repaired", 1, () => cover.Get<ecs.Health>().Current >= 50);
     }
 
     [Theory]
     [InlineData("DeadCalm")]
     [InlineData("LongWatch")]
     [InlineData("HoldTheMast")]
-    public void No_wave_lasts_for_whoever_only_hides(string card)
+    public void A_player_who_only_hides_loses_every_operation(string card)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
         driver.BeginOperation(card);
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>By then the next enemy waits for a hiding place, and nobody makes room.</summary>
+    /// <summary>After 30 seconds all covers of the enemies are taken, and the next enemy waits for a free one.</summary>
     [Fact]
-    public void The_mast_is_lost_with_its_cover_also_by_whoever_only_hides()
+    public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
         using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
@@ -157,7 +157,7 @@ public class OperationTests
     {
         using var driver = new GameDriver();
         driver.BeginOperation("DeadCalm");
-        int clip = 0, frames = 100;                 // since the last shot: a reload takes longer
+        int clip = 0, frames = 100;                 // frames since the last shot: a reload takes longer than five
         bool isFilled = false;
         driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
         {
@@ -172,11 +172,11 @@ public class OperationTests
         });
     }
 
-    /// <summary>This is about the operation, not about how well the test plays.</summary>
+    /// <summary>Restores the player and his cover, so that the test does not depend on how well the driver fights.</summary>
     static void Mend()
     {
         foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
-            if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>().IsAlive)
+            if (hurt.TryGet(out ecs.Health health) && health.IsAlive)
                 hurt.Get<ecs.Health>().Current = hurt.Get<ecs.Health>().Max;
     }
 }

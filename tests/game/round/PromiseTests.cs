@@ -9,7 +9,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Whatever number a window shows of a thing, the fight keeps: for all things of all grades.</summary>
+/// <summary>Compares the numbers that windows show for equipment with its effect in a fight, for every item and quality.</summary>
 public class PromiseTests
 {
     static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];
@@ -19,7 +19,7 @@ public class PromiseTests
     static IEnumerable<T> All<T>() where T : ProtoEquipment => G.Configs.GetList().Where(static entry => entry.Value == typeof(T))
         .Select(static entry => G.Configs.Get<T>(entry.Key)).Where(static proto => proto.upgrade_resource != 0 && proto.equipment_slot.Count > 0);
 
-    /// <summary>Each grade, as it is found and as far as it can be improved, without and with what makes it special.</summary>
+    /// <summary>Returns the item in each quality, new and fully upgraded, without and with affixes.</summary>
     static IEnumerable<Item> Kinds(ProtoEquipment proto) =>
         from grade in Enum.GetValues<EnumItemQuality>()
         from craft in new[] { 0, ItemHelper.GetMaxCraftLevelByQuality(grade) }
@@ -41,7 +41,7 @@ public class PromiseTests
             Save.Upgrades.SetLevel(table, level);
     }
 
-    /// <summary>The rows of the window for an item, by their terms; the first line as "Main".</summary>
+    /// <summary>Returns the values that the item window shows, by the names of their texts. "Main" is the first line.</summary>
     static Dictionary<string, string> Shown(Item item)
     {
         var view = UI.GetOrCreate<ItemInfoWindow>().GetComponentInChildren<ItemCharacteristicsInfoView>(inactive: true)!;
@@ -56,7 +56,7 @@ public class PromiseTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>What it does, and behind that what it does after the next improvement: "Damage: 18 + 3 - 24 + 4".</summary>
+    /// <summary>Reads "Damage: 18 + 3 - 24 + 4" as 18, 24, 21, 28: the values now, then those after the next upgrade.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
@@ -64,7 +64,7 @@ public class PromiseTests
     }
 
     [Fact]
-    public void Clothes_for_one_place_and_of_one_level_give_nearly_the_same_health()
+    public void Clothes_of_the_same_slot_and_level_give_nearly_the_same_health()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
@@ -77,11 +77,11 @@ public class PromiseTests
     }
 
     [Fact]
-    public void What_windows_say_of_a_thing_is_what_it_does_in_a_level()
+    public void Equipment_does_in_a_fight_what_windows_say()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
-        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var faults = new List<string>();
         int cases = 0;
         var spot = new SceneObject("Spot").Transform;
@@ -110,18 +110,18 @@ public class PromiseTests
                 Expect(item, "health", given, Numbers(Shown(item)["Main"])[0] + item.TryGetAffixValue(EnumModifier.HP_BOOST));
                 Check(item);
             }
-        Assert.True(faults.Count == 0, $"{faults.Count} of {cases} things\n" + string.Join('\n', faults.Take(30)));
+        Assert.True(faults.Count == 0, $"{faults.Count} of {cases} items\n" + string.Join('\n', faults.Take(30)));
         Assert.True(cases > 600);
 
         void Check(Item item)
         {
             cases++;
             var unit = Script_SpawnPlayer.SpawnPlayer(GameDriver.Level, spot, useStats: true, previewer: true);
-            Expect(item, "his health", unit.Get<ecs.Health>().Max, G.Character.GetTotalHealth());
+            Expect(item, "the player's health", unit.Get<ecs.Health>().Max, G.Character.GetTotalHealth());
             if (item.Weapon is { } proto)
             {
                 var weapon = UnitEntityCreator.CreateWeaponEntity(proto, unit, (int)item.GetEffectiveLevel(), null, isPlayerWeapon: true);
-                driver.Step();                          // its script sets the gauges
+                driver.Step();                          // the weapon's script sets the values that are compared
                 var shown = Shown(item);
                 float[] damage = Numbers(shown["Main"]);
                 Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), damage[0], 1);
@@ -130,14 +130,14 @@ public class PromiseTests
                 Expect(item, "time to reload", weapon.Get<ecs.ReloadingProgress>().Max, Number(shown["DurationReload"]), 0.006f);
                 Expect(item, "critical chance", StatsHelper.GetShotCritChanceTotal(weapon) * 100, Number(shown["CritChance"]), 0.51f);
                 Expect(item, "magazine", weapon.Get<ecs.WeaponClip>().Max, Number(shown["Magazine"]));
-                Expect(item, "strip of ammunition", weapon.Get<ecs.WeaponClip>().Max, unit.Get<ecs.EquipmentData>().GetWeaponDataForSlot(proto.equipment_slot[0]).Ammo);
+                Expect(item, "magazine in the list of weapons", weapon.Get<ecs.WeaponClip>().Max, unit.Get<ecs.EquipmentData>().GetWeaponDataForSlot(proto.equipment_slot[0]).Ammo);
                 if (!item.IsMaxCraftLevel())
                 {
                     var next = item;
                     next.SetCraftLevel(item.CraftLevel + 1);
                     float[] then = Numbers(Shown(next)["Main"]);
-                    Expect(item, "least damage after the next improvement", then[0], damage[2]);
-                    Expect(item, "greatest damage after the next improvement", then[1], damage[3]);
+                    Expect(item, "least damage after the next upgrade", then[0], damage[2]);
+                    Expect(item, "greatest damage after the next upgrade", then[1], damage[3]);
                 }
                 weapon.Destroy();
             }
@@ -151,9 +151,9 @@ public class PromiseTests
         }
     }
 
-    /// <summary>What a thing does stands in a table that ends somewhere, and above its end an improvement would be paid for nothing.</summary>
+    /// <summary>Values come from a table with a last row. An upgrade beyond that row would cost something and change nothing.</summary>
     [Fact]
-    public void Each_improvement_of_what_a_season_gives_does_more()
+    public void Each_upgrade_of_a_season_reward_improves_it()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -165,7 +165,7 @@ public class PromiseTests
                 var special = Special(item);
                 item.SetCraftLevel(item.CraftLevel + 1);
                 Assert.All(special.Zip(Special(item)), static affix => Assert.True(affix.Second > affix.First));
-                Assert.True(Benefit(item) > before, $"Improvement {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
+                Assert.True(Benefit(item) > before, $"Upgrade {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
             }
         Assert.True(steps > 100);
 
@@ -175,9 +175,9 @@ public class PromiseTests
         static List<float> Special(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
 
-    /// <summary>Numbers that stand in a sentence, and beside it in a script or a table.</summary>
+    /// <summary>These texts contain numbers that scripts and tables define a second time.</summary>
     [Fact]
-    public void Sentences_about_the_medkit_ice_and_colors_name_what_happens()
+    public void Texts_about_the_medkit_freezing_and_colors_state_the_real_numbers()
     {
         using var driver = new GameDriver
         {
@@ -185,12 +185,13 @@ public class PromiseTests
             {
                 Worn.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1"));
                 var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1");
-                (rifle.level_stats[0].damage_min, rifle.level_stats[0].damage_max) = (10, 10);
-                (rifle.tech_stats.shot_crit_chance, rifle.tech_stats.shot_bullet) = (0, 5);        // as a shotgun
+                rifle.level_stats[0].damage_min = rifle.level_stats[0].damage_max = 10;
+                rifle.tech_stats.shot_crit_chance = 0;
+                rifle.tech_stats.shot_bullet = 5;        // a shot has several bullets, as with a shotgun
             },
         };
         Assert.True(driver.Begin(1));
-        driver.Until("both hide", 30, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+        driver.Until("the player and an enemy are in cover", 30, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
         var player = GameDriver.Unit;
         float most = player.Get<ecs.Health>().Max, weak = most * 0.3f;
         player.Get<ecs.Health>().Current = weak;
@@ -201,12 +202,12 @@ public class PromiseTests
         Assert.Equal(StatsHelper.MultiplierDamageElement * 100, Said("Teach/Color"));
 
         Entity target = default;
-        driver.Until("somebody stands up", 30, () => target.IsAlive, () =>
+        driver.Until("an enemy stands up", 30, () => target.IsAlive, () =>
             target = GameDriver.Enemies.Find(static enemy => GameDriver.IsSeen(enemy, "Chest") && GameDriver.State(enemy) == "fire"));
         Status("Stun");
         const float Whole = 10000;
         float aimed = 0;
-        driver.Until("he is hit with a whole shot", 20, () => aimed > 1 && target.Get<ecs.Health>().Current < Whole, () =>
+        driver.Until("a whole shot hits the enemy", 20, () => aimed > 1 && target.Get<ecs.Health>().Current < Whole, () =>
         {
             player.Get<ecs.Health>().Current = most;
             driver.ComeOut();
@@ -225,12 +226,9 @@ public class PromiseTests
         static float Said(string term) => Numbers(Localization.Translate(term))[0];
     }
 
-    /// <summary>
-    /// Power is nearly the level, so data have to keep to that: a new weapon does as much as the others of its hand at the same level. Of two
-    /// things that are drawn the better one does more damage a second, or gives more health.
-    /// </summary>
+    /// <summary>Compares random items for the same slot by damage per second or by health. In 95 of 100 pairs the better one must have more power.</summary>
     [Fact]
-    public void The_better_thing_has_the_greater_power()
+    public void Better_equipment_has_more_power()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -255,9 +253,9 @@ public class PromiseTests
             item.Weapon != null ? StatsHelper.GetWeaponFigures(item).Dps : StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST);
     }
 
-    /// <summary>What is rolled does not ask what the player carries. A crossbow holds one bolt.</summary>
+    /// <summary>The affix can appear on any weapon. Only a crossbow, with its single bolt, may gain nothing.</summary>
     [Fact]
-    public void A_larger_magazine_has_room_for_a_bullet_more()
+    public void The_affix_for_larger_magazines_adds_at_least_one_bullet()
     {
         using var stage = new WindowStage();
         float least = G.Configs.Get<ConfAffix>("@affixes/roomy").affixes_info.Min(static row => row.value);
@@ -266,11 +264,11 @@ public class PromiseTests
     }
 
     [Fact]
-    public void A_magazine_after_the_other_does_the_damage_a_second_that_was_promised()
+    public void Continuous_fire_does_the_damage_per_second_that_windows_show()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
-        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         ImproveAllKinds(7);
         var player = GameDriver.Unit;
         var faults = new List<string>();

@@ -4,13 +4,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Coins come from fights. Whoever turns them into things, and those into coins again, has fewer at the end.</summary>
+/// <summary>Coins come from fights: buying something and selling it again always costs the player coins.</summary>
 public class PurseTests
 {
     static long Coins => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 
     [Fact]
-    public void Nothing_that_coins_buy_gives_back_as_many()
+    public void Nothing_bought_for_coins_can_be_sold_for_as_many()
     {
         using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept");
@@ -20,7 +20,7 @@ public class PurseTests
         foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
             trades.Add(($"the offer {offer.strid}", offer.price.amount, LootSpawn.Create(offer.offer).GetSellCost()));
 
-        // Energy becomes what levels give that play themselves.
+        // The player can spend energy on the loot of won levels without a fight, and sell that loot.
         const int Rounds = 2000;
         var energy = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         double EnergyPrice(double amount) => energy.hard_price.amount * amount / energy.energy_for_hard_amount;
@@ -30,7 +30,7 @@ public class PurseTests
             trades.Add(($"energy for {level.strid}", EnergyPrice(level.energy_cost), Enumerable.Range(0, Rounds).Sum(_ => LootHelper.GenerateLoot(sheet).Sum(BackFrom)) / Rounds));
         }
 
-        // An improved thing sells for more: by less than the improvement cost, whatever it is.
+        // An upgrade raises the price at which an item can be sold, but by less than the upgrade cost.
         var grades = ItemHelper.GetGradesInfo().grades_info;
         foreach (var proto in G.Configs.All<ProtoEquipment>().Where(static proto => proto is ProtoWeapon or ProtoOutfitEquipment && proto.upgrade_resource != 0))
             foreach (var grade in grades)
@@ -48,14 +48,14 @@ public class PurseTests
                 }
         Assert.DoesNotContain(trades, static trade => trade.Back >= trade.Price);
 
-        // And what the menu's LOOT gives is what the level gives, ten times in a row.
+        // Taking the loot of a won level ten times at once gives as much as ten victories.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
-        G.Character.UpdateProfileLevel();               // to the last level: the next would pay, too
+        G.Character.UpdateProfileLevel();               // to the highest profile level, because each new one gives coins, too
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - 10 * played.energy_cost);
         long had = Coins;
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));
-        driver.Until("what it gave", 10, static () => GameDriver.Sees("RewardOpenWindow"));
+        driver.Until("the loot", 10, static () => GameDriver.Sees("RewardOpenWindow"));
         var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(played.reward_loot_table)).Find(static possible => possible.Most.ProtoId == (uint)EnumStock.MONEY);
         Assert.InRange(Coins - had, 10 * least.Amount, 10 * most.Amount);
 
@@ -63,7 +63,7 @@ public class PurseTests
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
-            Character.EXP_CONFIG => 0,          // levels of the profile pay, too, but they come to an end
+            Character.EXP_CONFIG => 0,          // profile levels give coins, too, but there is a last one
             _ => item.GetSellCost(),
         };
     }

@@ -6,11 +6,11 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What happens between two runs of the game.</summary>
+/// <summary>What is remembered from one start of the game to the next.</summary>
 public class ReturnTests
 {
     [Fact]
-    public void Who_leaves_at_the_first_question_counts_as_new_until_he_has_answered()
+    public void A_player_counts_as_new_until_he_has_answered_the_first_question()
     {
         string folder = Directory.CreateTempSubdirectory("question").FullName;
         var counted = new List<string>();
@@ -35,17 +35,17 @@ public class ReturnTests
     }
 
     [Fact]
-    public void Every_section_is_saved()
+    public void Every_section_of_the_saved_game_is_listed_in_SavedSections()
     {
         using var driver = new GameDriver();
         RoundTests.Begin(driver);
-        // A build need not have the rewards for coming back.
+        // Time rewards are optional.
         var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
         Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }
 
     [Fact]
-    public void What_was_left_of_a_season_that_ended_meanwhile_is_shown_in_the_menu()
+    public void Unclaimed_season_rewards_are_shown_in_the_menu_after_the_season_has_ended()
     {
         string folder = Directory.CreateTempSubdirectory("season").FullName;
         long money;
@@ -62,7 +62,7 @@ public class ReturnTests
         Thread.Sleep(1000);
         using (var driver = new GameDriver(folder))
         {
-            driver.Press("RewardOpenWindow", "Next", 15);               // two things, one after the other
+            driver.Press("RewardOpenWindow", "Next", 15);               // two rewards, one after the other
             driver.Press("RewardOpenWindow", "Next");
             driver.Press("RewardOpenWindow", "Claim");
             driver.Wait(2);

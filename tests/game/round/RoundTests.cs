@@ -6,12 +6,12 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The game from its first start on, played through its windows; nothing of it is replaced.</summary>
+/// <summary>Plays the complete game through its windows, beginning with the first start.</summary>
 public class RoundTests
 {
     const string Rifle = "Weapons/Strip/WeaponItemView1", Pistol = "Weapons/Strip/WeaponItemView2", Clip = "/Numbers/Count";
 
-    /// <summary>Counts levels and operations, and hears which of them are a mark on a player's way.</summary>
+    /// <summary>Records what the game reports about levels and operations to its analytics and attribution services.</summary>
     internal sealed class Counter : IAnalyticsService, IAttribution
     {
         public event Action<AttributionData?>? Changed { add { } remove { } }
@@ -31,7 +31,7 @@ public class RoundTests
     static uint Money => (uint)G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 
     [Fact]
-    public void The_player_wins_loses_and_goes_on_after_the_next_start()
+    public void A_player_can_win_and_lose_levels_and_continue_after_the_next_start()
     {
         string folder = Directory.CreateTempSubdirectory("round").FullName;
         uint money;
@@ -63,7 +63,9 @@ public class RoundTests
             LeaveLevel(driver);
             Assert.Equal(rest, Rest());
             Assert.Equal("start 1, win 1, start 2, loss 2, start 2, win 2, start 3", string.Join(", ", counter.Heard));
-            (money, stars, energy) = (Money, Stars, GameDriver.Number("StockCountersWindow", "Energy/Number"));
+            money = Money;
+            stars = Stars;
+            energy = GameDriver.Number("StockCountersWindow", "Energy/Number");
             Assert.True(stars > 0);
             driver.Quit();
         }
@@ -80,7 +82,7 @@ public class RoundTests
     }
 
     [Fact]
-    public void The_tenth_level_is_a_mark_when_it_begins()
+    public void The_start_of_the_tenth_level_is_reported_as_a_milestone()
     {
         string folder = Directory.CreateTempSubdirectory("round").FullName;
         File.WriteAllText(Path.Combine(folder, LocalSettings.ServicesFile), "Attribution.level_start_10 = tenth");
@@ -91,17 +93,17 @@ public class RoundTests
         Assert.Single(counter.Heard, "tenth");
     }
 
-    /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
+    /// <summary>Counts script values and entities in the menu. The numbers grow if a level leaves something behind.</summary>
     static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>Help comes into the camp only after an alarm, and a boss's men as long as he stands.</summary>
+    /// <summary>In these levels more enemies come than are placed at the start: help after an alarm, and the boss's men.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
     [InlineData("deep_4")]
-    public void The_count_above_a_fight_is_the_one_that_its_star_asks_for(string level)
+    public void The_goal_above_a_fight_shows_the_target_of_the_first_star(string level)
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(level));
@@ -109,7 +111,7 @@ public class RoundTests
         Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
     }
 
-    /// <summary>The loading screen asks for consent once; behind it waits the menu.</summary>
+    /// <summary>Accepts the question at the first start, and waits for the menu.</summary>
     internal static void Begin(GameDriver driver)
     {
         driver.Press("GDPRWindow", "Card/Accept");
@@ -120,7 +122,7 @@ public class RoundTests
         Promote();
     }
 
-    /// <summary>As far as the first victory brings everybody, who is then rewarded for it: the tests have that behind them.</summary>
+    /// <summary>Gives the player the profile level that the first victory brings, so that no window about it interrupts the test later.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -139,10 +141,10 @@ public class RoundTests
         driver.Until("the first enemy is in his cover", 20, () => GameDriver.Enemies is [var first] && GameDriver.State(first) != "run");
         driver.Wait(6);
         Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
-        Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // he has fired, but not hit
+        Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // the enemy has fired, but not hit
 
         driver.ComeOut();
-        driver.Until("an enemy hits who stands there", 150, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
+        driver.Until("an enemy hits the player out of cover", 150, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
         driver.Step();
         Assert.Equal((int)GameDriver.Unit.Get<ecs.Health>().Current, GameDriver.Number("PlayerWindow", "Health/Number"));
         driver.Hide();
@@ -170,10 +172,10 @@ public class RoundTests
         driver.Until("shots leave the magazine", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) < full - 1);
         driver.Hide();
         driver.Press("PlayerWindow", "Reload/Button");
-        driver.Until("the bar runs", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
+        driver.Until("the reload bar appears", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
-        driver.Wait(0.2f);                          // hiding has asked for it once more meanwhile
+        driver.Wait(0.2f);                          // going into cover has asked for another reload meanwhile
         Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);
@@ -186,7 +188,7 @@ public class RoundTests
         }
     }
 
-    /// <summary>A hit shows its number in the same frame; a deadly one in the head says so besides.</summary>
+    /// <summary>Checks that a hit shows its number in the same frame, and that a deadly head shot also shows HEADSHOT.</summary>
     static void HitSomebody(GameDriver driver)
     {
         var seen = new HashSet<string>();
@@ -215,23 +217,23 @@ public class RoundTests
         if (driver.IsDown)
             driver.Hide();
         driver.Step();
-        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"), () => Assert.False(GameDriver.Sees("LevelPauseWindow")));     // who leaves now would lose it
+        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"), () => Assert.False(GameDriver.Sees("LevelPauseWindow")));     // leaving now would throw the victory away
     }
 
-    /// <summary>What the window shows has been given already: the loot of the level, and the money of new stars.</summary>
+    /// <summary>Checks that the player already owns what the window shows: the loot of the level and the coins for new stars.</summary>
     static void CheckResult(GameDriver driver)
     {
-        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
+        driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         uint all = G.Configs.Get<ConfLevel>("@levels/yard_1").star_1_value;
         Assert.Equal($"{all}/{all}", GameDriver.Text("WinWindow", "Card/Task1/Result"));
         Assert.Equal((int)Money, int.Parse(GameDriver.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
         Assert.True(level.StarOne);
-        Assert.InRange(Money - ofStars, 40u, 79u);           // up to 60 of the level, and a coin of most who fell
+        Assert.InRange(Money - ofStars, 40u, 79u);           // up to 60 from the level, and a coin from most enemies
     }
 
-    /// <summary>Two levels fill the first chest, which then opens by itself.</summary>
+    /// <summary>Takes the rewards of the first chest, which opens by itself after two levels.</summary>
     static void OpenChest(GameDriver driver)
     {
         driver.Until("the chest", 10, () => GameDriver.Sees("ChestsOpenWindow"));
@@ -251,13 +253,13 @@ public class RoundTests
         driver.Press("WinWindow", "Next");
         driver.Until("the next level", 15, GameDriver.IsInLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
-        GameDriver.Unit.Get<ecs.Health>().Current = 20;          // he may fell all but one by chance
-        driver.Until("death", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
+        GameDriver.Unit.Get<ecs.Health>().Current = 20;          // by chance the player may beat all enemies but one before he is hit
+        driver.Until("the player falls", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {
             if (GameDriver.State(GameDriver.Unit) == "cover")
                 driver.ComeOut();
             ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-            health.Current = MathF.Min(health.Current, 1);          // the first hit is his last, or a single enemy might take minutes
+            health.Current = MathF.Min(health.Current, 1);          // so that a single hit is enough: one enemy alone might need minutes
         });
         driver.Hide();
         driver.Until("the level is lost", 15, () => GameDriver.Sees("LoseWindow"));

@@ -5,54 +5,53 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The weapon in the player's hands.</summary>
 public class ShootingTests
 {
     [Fact]
-    public void He_is_never_out_of_his_cover_with_a_weapon_that_cannot_fire()
+    public void The_player_stays_in_cover_while_his_weapon_cannot_fire()
     {
         using var driver = GameDriver.InFight("yard_2");
         driver.ComeOut();
         driver.Until("half a magazine", 5, static () => Clip.Current < Clip.Max / 2);
         driver.Hide();
-        driver.Until("he reloads", 3, Reloads);
-        driver.ComeOut();                           // the finger stays where it is
+        driver.Until("the player reloads", 3, Reloads);
+        driver.ComeOut();                           // from now on the finger stays down
         for (int magazine = 0; magazine < 2; magazine++)
         {
             driver.Until("the weapon is ready", 5, static () => !Reloads(), static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
-            driver.Until("he is out", 0.1f, static () => GameDriver.State(GameDriver.Unit) == "fire");
-            driver.Until("all of it is fired", 6, static () => Clip.Current == 0, GameDriver.Heal);
-            driver.Until("he is down and reloads", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
+            driver.Until("the player is out of cover", 0.1f, static () => GameDriver.State(GameDriver.Unit) == "fire");
+            driver.Until("the magazine is empty", 6, static () => Clip.Current == 0, GameDriver.Heal);
+            driver.Until("the player reloads in cover", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
         }
     }
 
     [Fact]
-    public void A_touch_breaks_off_a_reload_that_nobody_asked_for_while_the_magazine_is_more_than_half_full()
+    public void A_touch_interrupts_an_automatic_reload_while_the_magazine_is_more_than_half_full()
     {
         using var driver = GameDriver.InFight("yard_2");
         driver.ComeOut();
         driver.Until("some shots", 5, static () => Clip.Current < Clip.Max - 2);
         driver.Hide();
-        driver.Until("he reloads", 3, Reloads);
+        driver.Until("the player reloads", 3, Reloads);
         driver.ComeOut();
-        driver.Until("he is out", 0.2f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads());
+        driver.Until("the player is out of cover", 0.2f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads());
         int left = Clip.Current;
-        driver.Until("he fires", 1, () => Clip.Current < left, GameDriver.Heal);
+        driver.Until("the player fires", 1, () => Clip.Current < left, GameDriver.Heal);
         driver.Hide();
         driver.Press("PlayerWindow", "Reload/Button");
-        driver.Until("he is down and reloads as he was told", 1, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
+        driver.Until("the player reloads in cover after a tap on the button", 1, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
         driver.ComeOut();
         driver.Until("the magazine is full", 5, static () => Clip.Current == Clip.Max, static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
     }
 
     [Fact]
-    public void A_touch_breaks_off_that_reload_also_right_after_the_weapon_was_taken_up()
+    public void A_touch_also_interrupts_an_automatic_reload_right_after_a_change_of_weapons()
     {
         using var driver = GameDriver.InFight("yard_2");
         driver.ComeOut();
         driver.Until("some shots", 5, static () => Clip.Current < Clip.Max - 6);
         driver.Hide();
-        for (int pause = 0; pause < 6; pause++)     // the touch comes sooner and later
+        for (int pause = 0; pause < 6; pause++)     // the touch comes later each time
         {
             Take(EnumUnitEquipmentSlot.WEAPON_1);
             driver.Wait(0.8f);
@@ -61,7 +60,7 @@ public class ShootingTests
             driver.ComeOut();
             int left = Clip.Current;
             Assert.InRange(left, Clip.Max / 2 + 1, Clip.Max - 1);
-            driver.Until("he is out", 0.3f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads(), GameDriver.Heal);
+            driver.Until("the player is out of cover", 0.3f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads(), GameDriver.Heal);
             driver.Hide();
             driver.Wait(0.1f);
         }
@@ -72,17 +71,17 @@ public class ShootingTests
     static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
 
     [Fact]
-    public void In_the_first_level_nobody_ducks_just_as_the_player_comes_out()
+    public void In_the_first_level_enemies_do_not_hide_just_as_the_player_comes_out()
     {
         using var driver = GameDriver.InFight("yard_1");
         Entity enemy = default;
-        driver.Until("somebody stands", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire")).IsAlive, GameDriver.Heal);
-        for (float late = 0; late < 4.5f; late += driver.Pace)      // he has fired, and is about to hide again
+        driver.Until("an enemy stands up", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire")).IsAlive, GameDriver.Heal);
+        for (float late = 0; late < 4.5f; late += driver.Pace)      // the enemy has fired, and is about to hide again
             driver.Step();
         Assert.Equal("fire", GameDriver.State(enemy));
         driver.ComeOut();
         float seen = 0;
-        driver.Until("he hides", 6, () => GameDriver.State(enemy) != "fire", () =>
+        driver.Until("the enemy hides", 6, () => GameDriver.State(enemy) != "fire", () =>
         {
             GameDriver.Heal();
             driver.AimAt(GameDriver.Unit.Get<ecs.TRS>().pos + new Vector3(0, 9, 12));
@@ -91,9 +90,9 @@ public class ShootingTests
         Assert.InRange(seen, 1.8f, 3);
     }
 
-    /// <summary>It sounds like a shot at a wall, and the star for accuracy does not count it.</summary>
+    /// <summary>The star for accuracy must not count such a shot.</summary>
     [Fact]
-    public void A_shot_that_does_nothing_to_somebody_is_no_hit()
+    public void A_shot_at_an_invulnerable_enemy_is_no_hit()
     {
         using var driver = GameDriver.InFight("yard_2");
         int Hits(bool isProof)
@@ -113,7 +112,7 @@ public class ShootingTests
     }
 
     [Fact]
-    public void Whoever_has_reloaded_has_his_hands_free()
+    public void Reload_animations_end_before_the_weapon_is_ready()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
@@ -122,12 +121,12 @@ public class ShootingTests
         Assert.All(weapons, static weapon =>
         {
             var held = Resources.Load<SceneObject>(weapon.prefab)!.GetComponent<Demo.Scripts.Runtime.Base.Weapon>()!;
-            Assert.True(held.ReloadClip!.Seconds <= weapon.tech_stats.duration_reload, $"{weapon.prefab} moves for {held.ReloadClip.Seconds} s");
+            Assert.True(held.ReloadClip!.Seconds <= weapon.tech_stats.duration_reload, $"The reload animation of {weapon.prefab} takes {held.ReloadClip.Seconds} s");
         });
     }
 
     [Fact]
-    public void A_flash_stays_at_the_muzzle_while_the_aim_moves()
+    public void The_muzzle_flash_stays_at_the_muzzle_while_the_player_aims()
     {
         using var driver = GameDriver.InFight("yard_1");
         driver.ComeOut();
@@ -140,7 +139,7 @@ public class ShootingTests
             driver.Step();
             var muzzle = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Position;
             foreach (var flash in Host.Current.Store<Effects>().Running)
-                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // the kick of the shot is over
+                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // seconds in which the recoil is over
                     farthest = MathF.Max(farthest, Vector3.Distance(flash.Position, muzzle));
         }
         Assert.InRange(farthest, 0.001f, 0.12f);
@@ -149,13 +148,13 @@ public class ShootingTests
     [Theory]
     [InlineData("rifle")]
     [InlineData("burst_rifle")]
-    public void A_weapon_fires_as_often_where_fewer_pictures_are_drawn(string weapon)
+    public void Weapons_fire_as_fast_at_low_frame_rates(string weapon)
     {
         float[] seconds = [.. new[] { 60f, 30, 20 }.Select(Fire)];
-        Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // a picture more or less
+        Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // one frame more or less
 
-        // Returns how long 15 bullets take from the first one on.
-        float Fire(float pictures)
+        // Returns the seconds from the first of 16 bullets to the last.
+        float Fire(float frameRate)
         {
             using var driver = GameDriver.InFight("yard_1", () =>
             {
@@ -163,12 +162,12 @@ public class ShootingTests
                     slot.Reset();
                 G.Character.Equipment.Equip(LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1));
             });
-            driver.Pace = 1 / pictures;
+            driver.Pace = 1 / frameRate;
             driver.ComeOut();
             driver.Until("a shot", 2, static () => Clip.Current < Clip.Max);
             int last = Clip.Current - 15;
             double first = Clock.Time;
-            driver.Until("the last one", 5, () => Clip.Current <= last, GameDriver.Heal);
+            driver.Until("the last bullet", 5, () => Clip.Current <= last, GameDriver.Heal);
             return (float)(Clock.Time - first);
         }
     }

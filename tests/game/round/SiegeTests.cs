@@ -5,7 +5,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>No cover is safe for long, and yellow arrows say when to leave it.</summary>
+/// <summary>Attacks that drive the player out of his cover. A yellow warning sign tells him when to come out.</summary>
 public class SiegeTests
 {
     [Theory]
@@ -13,10 +13,10 @@ public class SiegeTests
     [InlineData("yard_2", false, 1, 1)]
     [InlineData("yard_3", false, 0, 0.8f)]
     [InlineData("yard_5", false, 0, 0.8f)]
-    [InlineData("town_1", false, 0, 0.8f)]          // who can't throw has somebody behind him
+    [InlineData("town_1", false, 0, 0.8f)]
     [InlineData("yard_3", true, 0.7f, 1)]
     [InlineData("town_1", true, 0.7f, 1)]
-    public void Whoever_only_hides_is_driven_out_and_hardly_hurt_if_he_comes(string level, bool comesOut, float least, float most)
+    public void Enemies_drive_a_hiding_player_out_and_hardly_hurt_him_if_he_comes_at_the_yellow_sign(string level, bool comesOut, float least, float most)
     {
         using var driver = GameDriver.InFight(level);
         bool isCalled = false;
@@ -34,28 +34,28 @@ public class SiegeTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Nobody is driven out while goals are to be read; an operation has none.</summary>
+    /// <summary>These attacks wait until the goals of a level have been read. An operation shows no goals, so it must not wait for that.</summary>
     [Fact]
-    public void Nobody_is_safe_in_an_operation_because_he_has_left_a_level_before_its_goals_were_read()
+    public void Attacks_on_the_cover_begin_in_an_operation_even_if_a_level_was_left_before_its_goals_were_read()
     {
         using var driver = new GameDriver();
         driver.Begin("town_5");
         driver.LeaveForMenu();
         driver.PlayOperation("DeadCalm");
-        driver.Until("yellow arrows", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
+        driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>Another may tell him to hide by then, and whoever fires by letting go cannot as long as he is called.</summary>
+    /// <summary>While this sign is shown, a player whose weapon fires on release cannot hide, even if the next attack demands it.</summary>
     [Fact]
-    public void Nobody_is_called_out_any_more_against_a_roller_that_has_fallen()
+    public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {
         using var driver = GameDriver.InFight("deep_1");
         static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && sign.Object.Name.StartsWith("Roller", StringComparison.Ordinal));
-        driver.Until("a roller at his cover", 180, IsCalled, () =>
+        driver.Until("a roller at the player's cover", 180, IsCalled, () =>
         {
             GameDriver.Heal();
             if (GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.UnitView>().Model!.Object.Name.StartsWith("Roller", StringComparison.Ordinal)))
-                driver.Hide();                      // or it would never get there
+                driver.Hide();                      // otherwise the player would stop the roller before it gets there
             else
                 driver.Fight();
         });
@@ -66,10 +66,10 @@ public class SiegeTests
     }
 
     [Fact]
-    public void Nobody_is_told_to_hide_and_to_come_out_at_once()
+    public void Signs_to_hide_and_to_come_out_never_appear_together()
     {
         using var driver = GameDriver.InFight("yard_2");
-        driver.Until("somebody has come to his post", 20, static () => GameDriver.Enemies.Exists(static e => GameDriver.State(e) == "cover"));
+        driver.Until("an enemy is in cover", 20, static () => GameDriver.Enemies.Exists(static e => GameDriver.State(e) == "cover"));
         var enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "cover");
         var vector = (IType)G.VM.types.ResolveNamedByPath("Vector3")!;
         int red = 0, yellow = 0;
@@ -88,11 +88,11 @@ public class SiegeTests
                 (red, yellow) = (red + (isRed ? 1 : 0), yellow + (isYellow ? 1 : 0));
             }
         }
-        Assert.True(red > 0 && yellow > 0, $"{red} {yellow}");
+        Assert.True(red > 0 && yellow > 0, $"{red} frames with a red sign, {yellow} with a yellow one");
     }
 
     [Fact]
-    public void A_grenade_hurts_although_whoever_threw_it_has_gone()
+    public void A_grenade_still_hurts_after_its_thrower_has_been_removed()
     {
         using var driver = GameDriver.InFight("yard_2");
         GameDriver.Heal();

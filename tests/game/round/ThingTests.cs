@@ -7,20 +7,20 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What stands in a level and does the work of a magazine.</summary>
+/// <summary>Barrels, loads, gates and other objects of a level that react to shots, and special attacks of enemies.</summary>
 public class ThingTests
 {
     [Fact]
-    public void A_red_barrel_takes_whoever_hides_beside_it()
+    public void An_exploding_barrel_beats_the_enemies_beside_it()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_2"));
         var barrel = SceneObject.Find("Barrel0A")!;
         var point = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
-        driver.Until("somebody hides near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("an enemy is in cover near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
         driver.ComeOut();
         List<Entity> near = [];
-        driver.Until("the barrel has blown up", 20, () => !barrel.IsAlive(), () =>
+        driver.Until("the barrel explodes", 20, () => !barrel.IsAlive(), () =>
         {
             near = GameDriver.Enemies.FindAll(Near);
             driver.AimAt(point);
@@ -34,7 +34,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_load_falls_on_those_below_when_its_hook_is_shot()
+    public void Shooting_a_hook_drops_its_load_on_the_enemies_below()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_5"));
@@ -48,14 +48,14 @@ public class ThingTests
         var load = hanging.Transform.Find("Load")!;
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
-        driver.Until("somebody hides below the load, and another one elsewhere", 120,
+        driver.Until("one enemy is below the load, and another one elsewhere", 120,
             () => GameDriver.Enemies.Exists(Below) && GameDriver.Enemies.Exists(enemy => !Below(enemy)) && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
             {
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // for whoever looks on he is below it, too
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is put in front of the load: seen by the player, it is below the load, too
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -71,12 +71,12 @@ public class ThingTests
     }
 
     [Fact]
-    public void Whom_the_scene_has_placed_fights_like_the_others_and_falls_below_a_crate()
+    public void Enemies_placed_in_the_scene_fight_like_all_others_and_a_falling_crate_beats_them()
     {
         using var driver = Play("thing-crate");
         var guard = EntityOf("Guard");
         Assert.Equal([guard], GameDriver.Enemies);
-        driver.Until("both have come", 20, static () => GameDriver.Enemies.Count == 2 && GameDriver.Enemies.TrueForAll(static enemy => GameDriver.State(enemy) is "cover" or "fire"));
+        driver.Until("both enemies are in cover", 20, static () => GameDriver.Enemies.Count == 2 && GameDriver.Enemies.TrueForAll(static enemy => GameDriver.State(enemy) is "cover" or "fire"));
         var (his, other) = (guard.Get<ecs.Health>(), GameDriver.Enemies.Find(enemy => enemy != guard).Get<ecs.Health>());
         Assert.Equal((other.Max, other.Max), (his.Max, his.Current));
         Assert.Equal("@weapons/gunner", guard.Get<ecs.ActiveWeapon>().Entity.Get<ecs.Weapon>().Proto!.strid);
@@ -86,12 +86,12 @@ public class ThingTests
     }
 
     [Fact]
-    public void Men_behind_a_walled_up_door_run_through_it_and_nothing_else_opens_it()
+    public void Only_enemies_behind_a_walled_up_door_can_break_through_it()
     {
         using var driver = Play("thing-door");
         var door = SceneObject.Find("Door")!;
         var stones = door.GetComponentsInChildren<RigidBody>();
-        driver.Until("somebody stands behind it", 20, () => GameDriver.Enemies.Exists(enemy => Ahead(enemy.Get<ecs.TRS>().pos) < -1));
+        driver.Until("an enemy stands behind the door", 20, () => GameDriver.Enemies.Exists(enemy => Ahead(enemy.Get<ecs.TRS>().pos) < -1));
         var fallen = new SceneObject("Fallen") { Layer = Layers.IndexOf("Ragdoll") };
         fallen.Transform.Position = door.Transform.ToWorldPoint(new(0, 1.2f, 1.5f));
         fallen.AddComponent<BoxCollider>().Size = new(0.4f);
@@ -99,25 +99,25 @@ public class ThingTests
         driver.Wait(1);
         Assert.True(stones.TrueForAll(static stone => stone.IsKinematic) && Ahead(fallen.Transform.Position) > 0);
         EngineObject.Destroy(fallen);
-        driver.Until("it has burst", 2, () => !stones[0].IsKinematic);
+        driver.Until("the door bursts", 2, () => !stones[0].IsKinematic);
         driver.Wait(0.3f);
         Assert.All(stones, stone => Assert.True(Ahead(stone.Position) > 0.3f, stone.Name));
-        driver.Until("somebody has come through", 10, static () => GameDriver.Enemies.Exists(static enemy =>
+        driver.Until("an enemy has come through the door", 10, static () => GameDriver.Enemies.Exists(static enemy =>
             GameDriver.State(enemy) == "cover" && enemy.Get<ecs.CurrentCover>().Entity == EntityOf("EnemyCover0B")));
 
         float Ahead(Vector3 point) => Vector3.Dot(point - door.Transform.Position, door.Transform.Forward);
     }
 
     [Fact]
-    public void A_gate_shuts_out_those_behind_it()
+    public void A_closing_gate_removes_the_enemies_behind_it()
     {
         using var driver = Play("thing-gate");
         var gate = SceneObject.Find("Gate")!.Transform;
-        driver.Until("two stand behind the gate", 20, static () => GameDriver.Enemies.Count(IsBehind) > 1 && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("two enemies stand behind the gate", 20, static () => GameDriver.Enemies.Count(IsBehind) > 1 && GameDriver.State(GameDriver.Unit) == "cover");
         Shoot(driver, "Gate/Panel", () => gate.Find("Leaf")!.LocalPosition.Y < 0.1f);
         driver.Wait(0.2f);
         Assert.Equal(0, GameDriver.Enemies.Count(IsBehind));
-        GameDriver.Hit(EntityOf("Gate"), 90);       // a blast beside it
+        GameDriver.Hit(EntityOf("Gate"), 90);       // an explosion beside the gate must not open it
         driver.Wait(2);
         Assert.InRange(gate.Find("Leaf")!.LocalPosition.Y, 0, 0.01f);
 
@@ -125,7 +125,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void Whose_cover_breaks_runs_to_the_next_and_the_last_one_holds()
+    public void The_player_leaves_a_broken_cover_for_the_next_and_the_last_cover_never_breaks()
     {
         using var driver = Play("thing-cover");
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
@@ -140,43 +140,43 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_balcony_falls_with_whoever_stands_on_it()
+    public void A_balcony_falls_together_with_the_enemies_on_it()
     {
         using var driver = Play("thing-balcony");
-        driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("an enemy stands on the balcony", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
         var balcony = EntityOf("Balcony");
         float strength = balcony.Get<ecs.Health>().Current;
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = balcony.Get<ecs.DamageResolver>().Resolver!.Start(balcony.ToVal(G.VM), GameDriver.Enemies[0].ToVal(G.VM),
             Val.NewObj(G.VM, new DamageData { Amount = 1000 }, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!));
         driver.Wait(0.2f);
-        Assert.Equal(strength, balcony.Get<ecs.Health>().Current);                       // bullets of enemies pass it when he has gone on, and it would fall before his eyes
+        Assert.Equal(strength, balcony.Get<ecs.Health>().Current);                       // enemies do not damage the balcony
         driver.Until("a sign asks for the shot", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the offer to get up", 10, static () => GameDriver.Sees("ReviveWindow"));
-        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // nobody can shoot now
+        driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // the player cannot shoot now
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the sign again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
         Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // at the sign itself
         var half = SceneObject.Find("LeftFloor")!.Transform;
-        driver.Until("it lies below, on the ground or on what stands there", 6, () => half.Position.Y < 1.3f);
+        driver.Until("the balcony has fallen to the ground, or onto something there", 6, () => half.Position.Y < 1.3f);
         driver.Wait(1);
         var floor = half.Position;
-        Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets pass what has come down
-        driver.Until("it hides nobody any more", 6, () => !half.Object.ActiveInScene);
+        Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets fly through the fallen balcony
+        driver.Until("the fallen balcony has disappeared", 6, () => !half.Object.ActiveInScene);
 
         static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
     }
 
     [Fact]
-    public void A_fixed_gun_is_his_as_long_as_he_hides_behind_it()
+    public void The_player_holds_a_fixed_gun_as_long_as_he_is_in_the_cover_behind_it()
     {
         using var driver = Play("thing-gun");
-        driver.Until("the gun", 10, static () => Held == "@weapons/chain_gun");
+        driver.Until("the player holds the gun", 10, static () => Held == "@weapons/chain_gun");
         driver.ComeOut();
         driver.Wait(5);
-        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // too hot
+        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // the gun is too hot to fire
         driver.Hide();
         driver.Wait(3);
         Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);
@@ -184,27 +184,27 @@ public class ThingTests
         driver.Wait(5);
         driver.Hide();
         driver.Wait(0.5f);
-        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;                                            // while it cools
-        driver.Until("his own weapon", 1, static () => Held != "@weapons/chain_gun");
+        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;                                            // the player leaves while the gun cools
+        driver.Until("the player has his own weapon again", 1, static () => Held != "@weapons/chain_gun");
         driver.Wait(0.5f);
     }
 
     [Fact]
-    public void Whoever_leaves_a_burning_lorry_has_lost_half_of_his_health()
+    public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // as where lorries come: fire takes the same from everybody
+        using var driver = Play("thing-gun", harder: 10);       // fire takes a fixed amount, so the enemies need as much health as in the levels with lorries
         var lorry = EntityOf("Lorry0");
-        driver.Until("the first has left it", 15, static () => GameDriver.Enemies.Count > 0);
+        driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();
         lorry.Get<ecs.Health>().Current = 0;
-        driver.Until("another one", 15, () => GameDriver.Enemies.Exists(enemy => !first.Contains(enemy)));
+        driver.Until("another enemy", 15, () => GameDriver.Enemies.Exists(enemy => !first.Contains(enemy)));
         driver.Wait(0.2f);
         var singed = GameDriver.Enemies.Find(enemy => !first.Contains(enemy)).Get<ecs.Health>();
         Assert.InRange(singed.Current / singed.Max, 0.2f, 0.5f);
     }
 
     [Fact]
-    public void A_convoy_comes_one_after_another_when_those_of_the_one_before_have_fallen()
+    public void Each_vehicle_of_a_convoy_waits_until_the_men_of_the_one_before_have_fallen()
     {
         using var driver = Play("thing-convoy", "convoy_level.Level");
         var second = SceneObject.Find("Crawler1")!.Transform;
@@ -214,18 +214,18 @@ public class ThingTests
         driver.Wait(4);
         Assert.True(GameDriver.Enemies.Count > 1);
         Assert.Equal(-17, second.Position.X, 0.01f);
-        driver.Until("the second one", 4, () => second.Position.X > -9, static () => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0));
-        Assert.InRange(SceneObject.Find("Crawler0")!.Transform.Position.Z - second.Position.Z, 2.9f, 3.1f);        // it passes before the wreck
+        driver.Until("the second vehicle", 4, () => second.Position.X > -9, static () => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0));
+        Assert.InRange(SceneObject.Find("Crawler0")!.Transform.Position.Z - second.Position.Z, 2.9f, 3.1f);        // the second vehicle passes in front of the wreck
     }
 
     [Fact]
-    public void A_charge_is_marked_until_it_goes_off_and_does_not_when_its_sapper_has_fallen()
+    public void An_explosive_charge_has_a_warning_sign_and_does_not_explode_if_its_sapper_has_fallen()
     {
         using var driver = Play("kind-sapper");
-        driver.Until("a charge lies there", 40, static () => SceneObject.Find("Charge(Clone)") != null);
+        driver.Until("a charge is placed", 40, static () => SceneObject.Find("Charge(Clone)") != null);
         float health = Health();
-        driver.Until("it has gone off", 2, () => Health() < health, static () => Assert.True(SceneObject.Find("Charge(Clone)") == null || IsMarked()));
-        driver.Until("another one", 40, static () => SceneObject.Find("Charge(Clone)") != null, GameDriver.Heal);
+        driver.Until("the charge explodes", 2, () => Health() < health, static () => Assert.True(SceneObject.Find("Charge(Clone)") == null || IsMarked()));
+        driver.Until("another charge", 40, static () => SceneObject.Find("Charge(Clone)") != null, GameDriver.Heal);
         health = Health();
         GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
         driver.Wait(0.2f);
@@ -239,7 +239,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void Flat_tyres_bring_the_Tollman_out_and_his_tank_hurts_him()
+    public void Flat_tyres_bring_the_Tollman_out_and_a_shot_at_his_tank_hurts_him()
     {
         using var driver = Play("boss-tollman-fight");
         var truck = SceneObject.Find("TollTruck")!.Transform;
@@ -277,25 +277,25 @@ public class ThingTests
     }
 
     [Fact]
-    public void Kestrel_can_be_hurt_at_her_hub_while_it_glows_and_ends_in_the_dome()
+    public void Kestrel_can_be_hurt_while_the_hub_of_her_helicopter_glows_and_crashes_at_the_end()
     {
         using var driver = Play("boss-kestrel-fight", "kestrel_level.Level");
         var falcon = SceneObject.Find("Falcon")!;
         var hub = falcon.Transform.Find("Weak")!.GetComponent<Collider>()!;
-        driver.Until("she attacks", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>() && GameDriver.State(enemy) == "fire"));
+        driver.Until("Kestrel attacks", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>() && GameDriver.State(enemy) == "fire"));
         var boss = GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.PilotTag>());
         Assert.False(hub.Enabled);
         driver.Until("the hub glows", 10, () => hub.Enabled);
         float health = boss.Get<ecs.Health>().Current;
         driver.ComeOut();
-        driver.Until("it has been hit", 2, () => boss.Get<ecs.Health>().Current <= health - 12, () => driver.AimAt(hub.Bounds.Center));
+        driver.Until("the hub has been hit", 2, () => boss.Get<ecs.Health>().Current <= health - 12, () => driver.AimAt(hub.Bounds.Center));
         driver.Hide();
         boss.Get<ecs.Health>().Current = 0;
         driver.Until("the crash", 5, () => !falcon.ActiveSelf);
     }
 
     [Fact]
-    public void Fire_drives_him_on_and_spares_the_last_cover()
+    public void Fire_drives_the_player_from_cover_to_cover_but_spares_the_last_one()
     {
         using var driver = Play("thing-fire");
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
@@ -322,40 +322,40 @@ public class ThingTests
     }
 
     [Fact]
-    public void Whoever_gets_up_in_a_cover_that_has_burnt_down_runs_on_and_no_fire_grows()
+    public void A_player_who_gets_up_in_a_burnt_down_cover_runs_on_and_fire_does_not_grow_stronger()
     {
         using var driver = Play("thing-fire");
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         driver.Wait(16);
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the question", 3, static () => GameDriver.Sees("ReviveWindow"));
-        var post = EntityOf("PlayerCover0");
-        driver.Until("his cover has burnt down", 4.5f, () => post.Has<ecs.Health>() && !post.Get<ecs.Health>().IsAlive);
+        driver.Until("the offer of a second life", 3, static () => GameDriver.Sees("ReviveWindow"));
+        var cover = EntityOf("PlayerCover0");
+        driver.Until("the cover has burnt down", 4.5f, () => cover.TryGet(out ecs.Health health) && !health.IsAlive);
         GameEventsService.MakeEvent("Revive_Accept");
-        driver.Until("he is at the next one", 10, static () => GameDriver.State(GameDriver.Unit) == "cover"
+        driver.Until("the player is in the next cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover"
             && GameDriver.Unit.Get<ecs.CurrentCover>().Entity == EntityOf("PlayerCover0B"));
 
         driver.Wait(4);
         var unit = GameDriver.Unit;
         (unit.Get<ecs.Health>().Max, unit.Get<ecs.Health>().Current) = (1000, 1000);
-        unit.Get<ecs.TRS>().tfm!.Position = post.Get<ecs.TRS>().pos;
+        unit.Get<ecs.TRS>().tfm!.Position = cover.Get<ecs.TRS>().pos;
         driver.Wait(10);
         Assert.InRange(1000 - unit.Get<ecs.Health>().Current, 40, 66);
 
-        driver.Until("he has won", 30, static () => GameDriver.State(GameDriver.Unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        driver.Until("the level is won", 30, static () => GameDriver.State(GameDriver.Unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
         float left = unit.Get<ecs.Health>().Current;
         driver.Wait(0.7f);
         Assert.Equal((left, false), (unit.Get<ecs.Health>().Current, unit.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.BURN)));
     }
 
     [Fact]
-    public void Whoever_is_led_on_past_a_burning_barrel_is_not_hurt()
+    public void A_burning_barrel_does_not_hurt_the_player_while_he_runs_to_the_next_cover()
     {
         using var driver = GameDriver.InFight("yard_2");
-        driver.Until("he runs on", 60, static () => GameDriver.State(GameDriver.Unit) == "run", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        driver.Until("the player runs on", 60, static () => GameDriver.State(GameDriver.Unit) == "run", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
         var (unit, barrel) = (GameDriver.Unit, EntityOf("Barrel0A"));
         GameDriver.Heal();
-        driver.Until("he is there", 10, () => unit.Get<ecs.CurrentCover>().InCover, () =>
+        driver.Until("the player is in the next cover", 10, () => unit.Get<ecs.CurrentCover>().InCover, () =>
         {
             if (!barrel.IsAlive)
                 return;
@@ -367,65 +367,65 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_medic_leaves_those_of_an_earlier_stage_where_they_lie()
+    public void A_medic_revives_nobody_of_an_earlier_stage()
     {
         using var driver = Play("thing-medic");
-        driver.Until("the first has fallen, and the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
+        driver.Until("the first enemy has fallen, and the two others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
         driver.Hide();
         var medic = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic");
         driver.Wait(9);
         Assert.Equal(2, GameDriver.Enemies.Count);
-        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
+        driver.Until("the medic's companion falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
         driver.Hide();
-        driver.Until("he has got him up", 15, static () => GameDriver.Enemies.Count == 2);
+        driver.Until("the companion is up again", 15, static () => GameDriver.Enemies.Count == 2);
         Assert.True(medic.Get<ecs.Health>().IsAlive);
     }
 
-    /// <summary>Otherwise somebody would get up whom the player has left behind, and the level would have no end.</summary>
+    /// <summary>Otherwise an enemy would get up behind the player, and the level would never end.</summary>
     [Theory]
     [InlineData(120)]
-    [InlineData(121)]                               // the frame before he would be up
+    [InlineData(121)]                               // the last frame before the enemy would be up
     [InlineData(122)]
-    public void A_medic_who_falls_in_the_last_moment_gets_nobody_up(int frames)
+    public void A_medic_who_falls_at_the_last_moment_revives_nobody(int frames)
     {
         using var driver = Play("thing-medic");
-        driver.Until("the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
+        driver.Until("the medic and its companion have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
         driver.Hide();
-        driver.Wait(5);                             // the medic has hidden himself
-        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
+        driver.Wait(5);                             // until the medic is in cover
+        driver.Until("the medic's companion falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
         driver.Hide();
-        driver.Until("he kneels beside him", 15, static () => SceneObject.Find("Healing(Clone)") != null);
+        driver.Until("the medic kneels beside its companion", 15, static () => SceneObject.Find("Healing(Clone)") != null);
         for (int i = 0; i < frames; i++)
             driver.Step();
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = 0;    // the medic's script hears of a hit one frame later, and goes on meanwhile
+            enemy.Get<ecs.Health>().Current = 0;    // the medic's script notices this only in the next frame
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 
-    /// <summary>Who falls by a shot at the head stays down, so nobody shoots while only heads look out.</summary>
+    /// <summary>Shoots only at bodies, because a medic cannot revive an enemy that fell by a head shot.</summary>
     static void AimLow(GameDriver driver)
     {
         GameDriver.Heal();
         if (GameDriver.Enemies.TrueForAll(static enemy => GameDriver.Look(enemy) == null || GameDriver.IsSeen(enemy, "Chest")))
-            driver.Fight("Chest");              // who falls by a shot at the head stays down
+            driver.Fight("Chest");
         else
             driver.Hide();
     }
 
     [Fact]
-    public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_is_lost()
+    public void A_friend_on_her_knees_gets_up_if_enemies_are_kept_away_and_is_lost_otherwise()
     {
         using var driver = new GameDriver(seed: 3);
         Assert.True(driver.Begin("river_2"));
-        driver.Until("she hides beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
+        driver.Until("the friend is in cover beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
         var friend = Friends()[0];
         var person = new HumanBot(driver, 3);
-        driver.Until("she falls to her knees", 60, IsDown, Weaken);
-        driver.Until("she is up again", 60, () => !IsDown(), () => { Heal(); person.Fight(); });
+        driver.Until("the friend falls to her knees", 60, IsDown, Weaken);
+        driver.Until("the friend is up again", 60, () => !IsDown(), () => { Heal(); person.Fight(); });
         Assert.Equal(0.5f, friend.Get<ecs.Health>().Normalize, 0.02f);
         driver.Hide();
         friend.Get<ecs.Stamina>().current = 5;
-        driver.Until("the level is lost without her", 120, static () => GameDriver.Sees("LoseWindow"), Weaken);
+        driver.Until("the friend is lost, and the level with her", 120, static () => GameDriver.Sees("LoseWindow"), Weaken);
 
         bool IsDown() => GameDriver.State(friend) == "down";
 
@@ -446,34 +446,34 @@ public class ThingTests
     }
 
     [Fact]
-    public void Who_stands_below_a_broken_lamp_stands_in_the_dark()
+    public void Enemies_below_a_broken_lamp_are_in_the_dark()
     {
         using var driver = Play("thing-lamp");
-        driver.Until("the cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         Shoot(driver, "Lamp/Post/Head", static () => !EntityOf("Lamp").Get<ecs.Health>().IsAlive);
-        driver.Until("both have come", 15, static () => GameDriver.Enemies.Count(static enemy => GameDriver.State(enemy) == "cover") == 2);
+        driver.Until("both enemies are in cover", 15, static () => GameDriver.Enemies.Count(static enemy => GameDriver.State(enemy) == "cover") == 2);
         driver.Wait(0.3f);
         Assert.Equal([true, false], GameDriver.Enemies.OrderByDescending(static enemy => enemy.Get<ecs.TRS>().pos.X).Select(static enemy => enemy.Has<ecs.IsNightTag>()));
     }
 
     [Fact]
-    public void Who_stands_in_steam_fires_half_as_often()
+    public void Enemies_in_steam_fire_half_as_often()
     {
         using var driver = Play("thing-steam");
-        driver.Until("he hides", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+        driver.Until("an enemy is in cover", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
         var gunner = GameDriver.Enemies[0];
         float before = BetweenShots();
         Shoot(driver, "Valve/Wheel", () => gunner.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.SLOW));
         Assert.InRange(BetweenShots() / before, 1.8f, 2.2f);
 
-        // Of a burst that begins from now on, with a full magazine.
+        // Returns the seconds between the first two shots of a full magazine.
         float BetweenShots()
         {
-            driver.Until("he is down", 10, () => GameDriver.State(gunner) == "cover");
+            driver.Until("the enemy is in cover", 10, () => GameDriver.State(gunner) == "cover");
             int full = Clip().Current = Clip().Max;
             driver.Until("a shot", 10, () => Clip().Current < full, GameDriver.Heal);
             double first = Clock.Time;
-            driver.Until("another one", 3, () => Clip().Current < full - 1, GameDriver.Heal);
+            driver.Until("another shot", 3, () => Clip().Current < full - 1, GameDriver.Heal);
             return (float)(Clock.Time - first);
         }
 
@@ -481,7 +481,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void When_the_power_fails_he_has_goggles_until_it_comes_back()
+    public void The_player_wears_goggles_while_the_power_is_off()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_1"));
@@ -503,7 +503,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void Who_falls_with_the_sniper_rifle_in_his_hands_has_it_again_in_the_next_try()
+    public void After_a_defeat_in_the_duel_the_next_try_gives_the_sniper_rifle_again()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("river_5"));
@@ -524,7 +524,7 @@ public class ThingTests
         });
         driver.Press("LoseWindow", "Restart");
         driver.Until("the level", 15, GameDriver.IsInLevel);
-        driver.Until("he has the rifle", 25, HasRifle);
+        driver.Until("the player has the rifle", 25, HasRifle);
 
         static Entity Boss() => GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/heron");
 
@@ -533,15 +533,15 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_rocket_bursts_on_whoever_steps_into_its_way()
+    public void A_rocket_explodes_at_an_enemy_that_steps_into_its_path()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_3"));
-        driver.Until("he has the launcher, and somebody is there", 20, static () =>
+        driver.Until("the player has the launcher, and an enemy is there", 20, static () =>
             Held == "@weapons/rocket_launcher" && GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
-        var wall = SceneObject.Find("Wall0")!.Transform.Position + new Vector3(0, 3, 0);        // above their heads
+        var wall = SceneObject.Find("Wall0")!.Transform.Position + new Vector3(0, 3, 0);        // above the enemies' heads
         driver.ComeOut();
-        driver.Until("he aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire", () => driver.AimAt(wall));
+        driver.Until("the player aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire", () => driver.AimAt(wall));
         for (int i = 0; i < 40; i++)
         {
             driver.AimAt(wall);
@@ -553,7 +553,7 @@ public class ThingTests
         var met = GameDriver.Enemies[0];
         var (start, goal) = (rocket.Position, rocket.Position + rocket.Forward * 7);
         var last = start;
-        driver.Until("it has burst", 2, () => !rocket.IsAlive(), () =>
+        driver.Until("the rocket explodes", 2, () => !rocket.IsAlive(), () =>
         {
             last = rocket.Position;
             met.Get<ecs.TRS>().tfm!.Position += goal - GameDriver.PartOf(met, "Chest");
@@ -562,7 +562,7 @@ public class ThingTests
         driver.Wait(0.1f);
         Assert.False(met.IsAlive && met.Get<ecs.Health>().IsAlive);
         var shots = GameDriver.Unit.Get<ecs.UnitStats>();
-        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // the star for accuracy counts it
+        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // the star for accuracy counts this as a hit
     }
 
     [Fact]
@@ -570,10 +570,10 @@ public class ThingTests
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_3"));
-        driver.Until("he has the launcher", 20, static () => Held == "@weapons/rocket_launcher" && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player has the launcher", 20, static () => Held == "@weapons/rocket_launcher" && GameDriver.State(GameDriver.Unit) == "cover");
         var wheel = SceneObject.Find("Steam0")!.Transform.Find("Wheel")!.Object;
         driver.ComeOut();
-        driver.Until("he aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire");
+        driver.Until("the player aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire");
         for (int i = 0; i < 40; i++)
         {
             driver.AimAt(wheel.Transform.Position);
@@ -584,7 +584,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_rocket_spares_whoever_reloads_in_his_cover_with_the_finger_down()
+    public void Rockets_do_not_hurt_a_player_who_reloads_in_cover_with_the_finger_down()
     {
         using var driver = Play("kind-rocketeer");
         driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, GameDriver.Heal);
@@ -592,7 +592,7 @@ public class ThingTests
         GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current = 0;
         driver.ComeOut();
         float health = 0;
-        driver.Until("it has hit", 3, () => !rocket.IsAlive(), () => health = GameDriver.Unit.Get<ecs.Health>().Current);
+        driver.Until("the rocket explodes", 3, () => !rocket.IsAlive(), () => health = GameDriver.Unit.Get<ecs.Health>().Current);
         driver.Wait(0.1f);
         Assert.True(driver.IsDown);
         Assert.Equal(("cover", health), (GameDriver.State(GameDriver.Unit), GameDriver.Unit.Get<ecs.Health>().Current));
@@ -616,13 +616,13 @@ public class ThingTests
         Assert.InRange(storeys[1].Find("Gate")!.Position.Y, 3.5f, 3.7f);
     }
 
-    /// <summary>A sniper's bullet goes through helmets, one of the Anvil through plates.</summary>
+    /// <summary>Bullets of a sniper rifle go through helmets, and those of a revolver through plates.</summary>
     [Theory]
     [InlineData("@weapons/rifle/tier_1", "Head", true)]
     [InlineData("@weapons/sniper_rifle/tier_1", "Head", false)]
     [InlineData("@weapons/sniper_rifle/tier_1", "Chest", true)]
     [InlineData("@weapons/revolver/tier_1", "Chest", false)]
-    public void Armour_takes_the_first_hits_and_flies_off(string weapon, string part, bool stops)
+    public void Armour_stops_the_first_hits_and_then_comes_off(string weapon, string part, bool stops)
     {
         using var driver = new GameDriver(scene: new("kind-breaker"))
         {
@@ -635,15 +635,15 @@ public class ThingTests
             },
         };
         Assert.True(driver.Begin(1));
-        driver.Until("he shows himself", 20, () => Breaker() is { IsAlive: true } seen && GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.IsSeen(seen, part));
+        driver.Until("the enemy can be seen", 20, () => Breaker() is { IsAlive: true } seen && GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.IsSeen(seen, part));
         var breaker = Breaker();
         var armour = breaker.Get<ecs.Dresses>().GetClothesWithType(part == "Head" ? EnumUnitEquipmentSlot.HEAD : EnumUnitEquipmentSlot.BODY);
         float armourHealth = armour.Get<ecs.Health>().Current, health = breaker.Get<ecs.Health>().Current;
-        driver.Until("he is hit", 20, () => armour.Get<ecs.Health>().Current < armourHealth || breaker.Get<ecs.Health>().Current < health, () => driver.Fight(part));
+        driver.Until("the enemy is hit", 20, () => armour.Get<ecs.Health>().Current < armourHealth || breaker.Get<ecs.Health>().Current < health, () => driver.Fight(part));
         Assert.Equal(stops, armour.Get<ecs.Health>().Current < armourHealth);
         Assert.Equal(stops, breaker.Get<ecs.TRS>().FindChild("Plates")!.GetComponent<ParticleSystem>()!.IsPlaying);
         if (stops)
-            driver.Until("the piece has come off", 30, () => !breaker.Get<ecs.Dresses>().Has(armour), () => driver.Fight(part));
+            driver.Until("the armour comes off", 30, () => !breaker.Get<ecs.Dresses>().Has(armour), () => driver.Fight(part));
 
         static Entity Breaker() => GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.Dresses>());
     }
@@ -659,7 +659,7 @@ public class ThingTests
         return driver;
     }
 
-    /// <summary>Shoots at a thing until it has done what it does.</summary>
+    /// <summary>Shoots at the object with this name, or at its child after a slash, until the condition holds.</summary>
     static void Shoot(GameDriver driver, string path, Func<bool> isDone)
     {
         string[] names = path.Split('/', 2);
@@ -671,29 +671,29 @@ public class ThingTests
     }
 
     [Fact]
-    public void The_Stacker_is_hit_by_his_own_load_and_comes_down()
+    public void The_Stacker_is_hurt_by_his_own_load_and_comes_down_in_the_end()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_6"));
         var load = SceneObject.Find("Load0")!;
-        driver.Until("the load hangs beside him", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
+        driver.Until("the load hangs beside the Stacker", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
             GameDriver.Heal);
         var boss = Boss()!.Value;
         float health = boss.Get<ecs.Health>().Current, most = boss.Get<ecs.Health>().Max;
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // one of his three parts
-        driver.Until("his men fight, too", 30, static () => GameDriver.Enemies.Count > 1, GameDriver.Heal);
+        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // the load takes a third of the boss's health
+        driver.Until("the boss's men fight, too", 30, static () => GameDriver.Enemies.Count > 1, GameDriver.Heal);
         var man = GameDriver.Enemies.First(enemy => enemy != boss);
         GameDriver.Strike(man);
         driver.Wait(0.1f);
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "stacker_level", fn = "stacker_level.Withdraw" }
             .Start(man.ToVal(G.VM), man.Get<ecs.CurrentCover>().Entity.ToVal(G.VM));
         driver.Wait(0.1f);
-        Assert.Equal("dead", GameDriver.State(man));        // who falls as he is sent off stays where he is
+        Assert.Equal("dead", GameDriver.State(man));        // a man who has fallen must not run when he is sent away
         boss.Get<ecs.Health>().Current = most * 0.3f;
-        driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
+        driver.Until("the boss has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 
         static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
     }

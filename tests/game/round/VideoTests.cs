@@ -7,7 +7,7 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Videos as players meet them: asked for, watched or left, and paid for once.</summary>
+/// <summary>Videos for rewards: watched to the end, closed early, or not available.</summary>
 public class VideoTests
 {
     static long Money => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
@@ -26,7 +26,7 @@ public class VideoTests
         return driver;
     }
 
-    /// <summary>Nothing of the game moves or sounds until it has gone.</summary>
+    /// <summary>Watches the video that begins now, or closes it early. Checks that the game is paused and silent meanwhile.</summary>
     internal static void Watch(GameDriver driver, bool toItsEnd = true)
     {
         driver.Until("the video", 1, () => Seen != null);
@@ -36,7 +36,7 @@ public class VideoTests
         Assert.NotNull(Seen);
         if (!toItsEnd)
             driver.Touch(WindowStage.PixelOf((RectTransform)Seen!.Transform.Find("Screen/Close")!));
-        driver.Until("the video has gone", 0.5f, () => Seen == null);
+        driver.Until("the video is closed", 0.5f, () => Seen == null);
         driver.Step();
         Assert.Equal((1, false), (Clock.Scale, AudioOutput.Current.IsPaused));
     }
@@ -45,11 +45,11 @@ public class VideoTests
     {
         driver.AwaitEnemies();
         GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);
-        driver.Until("he has fallen", 2, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        driver.Until("the player falls", 2, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive);
     }
 
     [Fact]
-    public void Who_watches_a_video_gets_energy_and_more_of_a_win()
+    public void Videos_give_energy_and_more_coins_for_a_victory_if_they_are_watched_to_the_end()
     {
         using var driver = Start();
         driver.Press("StockCountersWindow", "Energy/Add");
@@ -68,12 +68,12 @@ public class VideoTests
         G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         driver.Play();
         Fall(driver);
-        driver.Press("ReviveWindow", "Revive");                 // for which nobody has to watch anything
-        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
-        driver.Until("he can throw his grenade", 1, static () => GameDriver.Sees("BoostersWindow"));
+        driver.Press("ReviveWindow", "Revive");                 // the first second life needs no video
+        driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
+        driver.Until("the buttons of abilities are back", 1, static () => GameDriver.Sees("BoostersWindow"));
         RoundTests.Win(driver);
 
-        driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
+        driver.Until("the offer of a video", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         long total = UI.GetWindow<WinWindow>()!.TotalReward, money = Money;
         driver.Press("WinWindow", "Video/Button");
         Watch(driver, toItsEnd: false);
@@ -85,7 +85,7 @@ public class VideoTests
     }
 
     [Fact]
-    public void A_video_pays_coins_in_the_market_and_a_second_fall_is_the_last()
+    public void Videos_in_the_market_give_coins_and_a_second_fall_in_a_level_is_final()
     {
         using var driver = Start();
         driver.Press("MainWindow", "Menu/Market");
@@ -97,14 +97,14 @@ public class VideoTests
             Assert.Equal(money + 40 * i, Money);
         }
         driver.Wait(30);
-        Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // it comes once a minute now
+        Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // after three videos the offer returns only once a minute
         driver.Press("MainWindow", "Menu/Campaign");
         driver.Play();
         Fall(driver);
         driver.Press("ReviveWindow", "Revive");
-        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
-        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // a grenade that did not wait for him
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // an attack that was already on its way must not hurt him
         driver.Wait(2.5f);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().IsAlive);
         Fall(driver);
@@ -115,7 +115,7 @@ public class VideoTests
     [InlineData(true, true)]
     [InlineData(false, true)]
     [InlineData(false, false)]
-    public void A_second_life_costs_a_video_but_the_first_time_and_where_there_are_none(bool isFirst, bool areVideos)
+    public void A_second_life_costs_a_video_except_the_first_one_or_if_there_are_no_videos(bool isFirst, bool areVideos)
     {
         using var driver = new GameDriver();
         if (!areVideos)
@@ -125,18 +125,18 @@ public class VideoTests
             Save.Tutorial.AddCompleted("SecondLife");
         driver.Play();
         Fall(driver);
-        driver.Until("the offer", 2, () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 2, () => GameDriver.Sees("ReviveWindow"));
         bool isFree = isFirst || !areVideos;
         Assert.Equal(!isFree, GameDriver.Find("ReviveWindow", "Video").Object.ActiveInScene);
         driver.Press("ReviveWindow", isFree ? "Revive" : "Video/Button");
         if (!isFree)
             Watch(driver);
-        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Until("hits show their numbers again", 1, () => GameDriver.Sees("FloatTextWindow"));
     }
 
     [Fact]
-    public void A_video_that_cannot_be_seen_gives_nothing()
+    public void A_video_that_cannot_be_played_gives_nothing()
     {
         using var driver = Start(new LocalMediation(new Broken()));
         driver.Expected = "nothing to be seen";
@@ -147,7 +147,7 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Close");
         driver.Play();
         RoundTests.Win(driver);
-        driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
+        driver.Until("the offer of a video", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         money = Money;
         driver.Press("WinWindow", "Video/Button");
         driver.Wait(1);

@@ -7,7 +7,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Saved games of the real campaign whose file or whose preferences have suffered.</summary>
+/// <summary>Starts the game with damaged saved games, and with settings that cannot be read.</summary>
 public class DamageTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("damage").FullName;
@@ -21,7 +21,7 @@ public class DamageTests
 
     string SaveFile => Path.Combine(_folder, "data", BuildSettings.DATA_FILE);
 
-    /// <summary>What a start does until the game is loaded.</summary>
+    /// <summary>Starts the game as far as loading the saved game.</summary>
     Host Start()
     {
         var host = new Host(new() { Storage = new Storage(_folder) });
@@ -33,14 +33,16 @@ public class DamageTests
         return host;
     }
 
-    /// <summary>A player in the middle of the second location.</summary>
+    /// <summary>Gives the player the progress and the items of somebody in the middle of the second location.</summary>
     static void Play()
     {
         foreach (var level in WorldNavigator.Levels.Take(5))
         {
             var location = Save.Progress.Locations.First(location => location.GetLevel(level.id) != null);
             var reached = location.GetLevel(level.id)!;
-            (reached.IsCompleted, reached.StarOne, reached.StarTwo) = (true, true, level.level_id % 2 == 0);
+            reached.IsCompleted = true;
+            reached.StarOne = true;
+            reached.StarTwo = level.level_id % 2 == 0;
         }
         foreach (string sheet in (string[])["common", "uncommon", "rare", "epic", "legend"])
             for (int i = 0; i < 4; i++)
@@ -53,7 +55,7 @@ public class DamageTests
         static ConfLootSheet Sheet(string quality) => G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_" + quality);
     }
 
-    /// <summary>All that the player has, a line for each thing.</summary>
+    /// <summary>Lists the player's items, levels and location chests.</summary>
     static List<string> Everything()
     {
         var lines = new List<string>();
@@ -70,9 +72,9 @@ public class DamageTests
         return lines;
     }
 
-    /// <summary>Whoever opens a pipe waits for somebody at its other end, and the player for the menu.</summary>
+    /// <summary>Reading a pipe waits until another program writes into it. The start must not wait for that.</summary>
     [Fact]
-    public async Task Pipes_in_the_place_of_settings_do_not_hold_up_the_start()
+    public async Task Pipes_in_the_place_of_settings_files_do_not_block_the_start()
     {
         if (OperatingSystem.IsWindows())
             return;
@@ -88,9 +90,9 @@ public class DamageTests
         }, ended).WaitAsync(TimeSpan.FromMinutes(1), ended);
     }
 
-    /// <summary>A second copy stands in for a damaged file; now and then that is damaged as well.</summary>
+    /// <summary>The game keeps a second copy of the saved game. Every second time the test damages that, too.</summary>
     [Fact]
-    public void A_damaged_file_costs_nothing_and_two_end_no_start()
+    public void One_damaged_file_loses_nothing_and_two_do_not_prevent_the_start()
     {
         List<string> whole;
         using (Start())
@@ -112,7 +114,7 @@ public class DamageTests
             using (Start())
             {
                 int lost = whole.Except(Everything()).Count();
-                Assert.True(isTwice || lost == 0, $"copy {copy}: {lost} things are gone");
+                Assert.True(isTwice || lost == 0, $"copy {copy}: {lost} items, levels or chests are lost");
                 if (lost == 0)
                     continue;
                 Assert.True(G.SaveGameState());

@@ -4,13 +4,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Saved games of the first versions, which had eleven levels, go on in this one: first with the levels that are new. Their folders lie in <c>earlier</c>.</summary>
+/// <summary>Saved games of the first versions, which had eleven levels. Their files are in <c>earlier</c>.</summary>
 public class EarlierGameTests
 {
     [Theory]
-    [InlineData("two-levels-of-the-town", 15, "@levels/yard_5", "Yard5")]            // two levels of the yard have joined since
+    [InlineData("two-levels-of-the-town", 15, "@levels/yard_5", "Yard5")]            // the yard has got two more levels since
     [InlineData("all-eleven-levels", 30, "@levels/yard_5", "Yard5")]
-    public void The_player_goes_on_with_all_he_had(string game, int stars, string next, string scene)
+    public void Players_of_early_versions_keep_everything_and_continue_with_the_first_new_level(string game, int stars, string next, string scene)
     {
         string folder = Directory.CreateTempSubdirectory("earlier").FullName, saved = Path.Combine(AppContext.BaseDirectory, "save", "earlier", game);
         Directory.CreateDirectory(Path.Combine(folder, "data"));
@@ -29,7 +29,7 @@ public class EarlierGameTests
         foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@weapons/shotgun/tier_1", "@outfits/helmet/tier_1", "@outfits/vest/tier_1" })
             Assert.Contains(thing, has);
 
-        driver.Until("nothing lies over the menu", 40, static () => !GameDriver.Sees("ChestsOpenWindow") && !GameDriver.Sees("ProfileUpWindow"), () =>
+        driver.Until("no window covers the menu", 40, static () => !GameDriver.Sees("ChestsOpenWindow") && !GameDriver.Sees("ProfileUpWindow"), () =>
         {
             foreach (var (window, path) in new[] { ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("ProfileUpWindow", "Take") })
                 if (GameDriver.Sees(window) && GameDriver.Find(window, path) is { Object.ActiveInScene: true } button && button.GetComponentInChildren<Button>() is { CanBePressed: true })

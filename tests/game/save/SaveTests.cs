@@ -32,7 +32,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void What_sections_write_comes_back_and_bans_are_counted()
+    public void Sections_are_saved_and_loaded_and_each_ban_on_saving_has_to_be_lifted()
     {
         var section = new Section();
         var data = New(section);
@@ -75,11 +75,11 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>Else nothing could be saved any more, or the game would wait for whoever writes into the pipe.</summary>
+    /// <summary>Otherwise nothing could be saved any more, or the game would wait until a program writes into the pipe.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_folder_or_a_pipe_in_the_place_of_a_file_makes_room(bool isPipe)
+    public void A_folder_or_a_pipe_in_the_place_of_a_file_is_renamed_to_make_room(bool isPipe)
     {
         if (isPipe && OperatingSystem.IsWindows())
             return;
@@ -106,7 +106,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void The_copy_takes_the_place_of_a_file_that_is_gone()
+    public void The_copy_replaces_a_missing_file()
     {
         var section = new Section();
         var data = New(section);
@@ -130,11 +130,11 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
-    /// <summary>Its disk is taken away while the game runs, and a new folder there would be hidden with what is saved in it.</summary>
+    /// <summary>The disk with this folder may be unplugged. A new folder in its place would be hidden, with all it contains, when the disk is back.</summary>
     [Fact]
-    public void A_folder_that_has_gone_is_a_failure_until_it_is_back_and_no_other_game_runs_there()
+    public void Saving_fails_while_the_folder_is_missing_or_another_game_uses_it()
     {
-        if (OperatingSystem.IsWindows())            // nobody can move it there
+        if (OperatingSystem.IsWindows())            // a folder in use cannot be moved there
             return;
         var section = new Section();
         var data = New(section);
@@ -157,14 +157,14 @@ public class SaveTests
         Assert.Equal("won", section.Text);
     }
 
-    /// <summary>A fight does not wait for the disk, so the file may still be lost; then the copy has what was there before.</summary>
+    /// <summary>In a fight the game does not wait for the disk, so the new file can get lost. Then the copy still has the last state.</summary>
     [Fact]
-    public void What_is_saved_in_a_fight_leaves_the_copy_alone()
+    public void Saving_during_a_fight_does_not_change_the_copy()
     {
         var (section, read) = (new Section(), new Section());
         var data = New(section);
         data.TryLoadOrCreateNew();
-        foreach (string text in new[] { "first", "won" })       // the first one makes both
+        foreach (string text in new[] { "first", "won" })       // saving for the first time creates the file and its copy
         {
             section.Text = text;
             Assert.True(data.SaveLocal(isQuick: true).IsOk);
@@ -177,7 +177,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void A_game_that_is_wiped_because_it_is_too_old_is_kept_under_another_name()
+    public void A_saved_game_that_is_too_old_is_reset_and_kept_under_another_name()
     {
         var old = New(new GlobalTime { FirstEntryTime = new(2026, 1, 2) }, new Section { Text = "old" });
         Assert.True(old.SaveLocal().IsOk);
@@ -191,9 +191,9 @@ public class SaveTests
         Assert.False(File.Exists(_file + ".unread2"));
     }
 
-    /// <summary>An older version lacks a weapon, a chest and a level: the newer one finds them in the file that was kept.</summary>
+    /// <summary>An older version of the game may lack a weapon, a chest or a level. A newer one finds them again in the file that was kept.</summary>
     [Fact]
-    public void What_this_version_does_not_know_is_kept_once_under_another_name()
+    public void A_saved_game_with_unknown_records_is_kept_once_under_another_name()
     {
         IPersistent[] Sections() => [G.LMemory, Save.Progress, Save.Chests, G.Character];
         var newer = New(Sections());
@@ -223,7 +223,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void A_section_that_cannot_load_keeps_the_good_file_from_being_written_over()
+    public void A_section_that_fails_to_load_keeps_the_saved_game_from_being_overwritten()
     {
         var good = New(new Section { Text = "good" });
         Assert.True(good.SaveLocal().IsOk);
@@ -235,7 +235,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void Progress_in_a_location_that_is_gone_waits_for_its_return()
+    public void Progress_in_an_unknown_location_stays_in_the_saved_game()
     {
         var saved = new DataGame();
         saved.progress.locations.Add(new() { id = 9999, boss_index = 2, levels = [new() { id = 5, is_completed = true, star_2 = true }] });
@@ -250,24 +250,26 @@ public class SaveTests
         _host.Dispose();
     }
 
-    /// <summary>
-    /// A new field needs both halves of its section, Load and Save; without one, the player loses it with the next start. Each is filled with
-    /// anything; one that holds the id of a record, or a time, gets it here.
-    /// </summary>
+    /// <summary>Finds fields that Load or Save of their section forgets. Fields that hold a time or the id of a record get a valid one here.</summary>
     [Fact]
-    public void Every_saved_field_comes_back()
+    public void Every_saved_field_is_loaded_again()
     {
-        string[] passed = ["ext_id", "player", "buffs", "questsData", "quests", "completed_tasks", "inventory.id", "globalTime.lastEntryTime"];  // nobody uses them, and the last is the time of saving
+        string[] passed = ["ext_id", "player", "buffs", "questsData", "quests", "completed_tasks", "inventory.id", "globalTime.lastEntryTime"];  // unused fields, and the time of saving
         var lost = new SortedSet<string>();
         for (int seed = 0; seed < 8; seed++)
         {
             using var host = new ModelHost();
-            var (saved, written, tags) = (Records.Filled<DataGame>(seed), new DataGame(), new DataGame());
+            var saved = Records.Filled<DataGame>(seed);
+            DataGame written = new(), tags = new();
             Save.Migration.Load(new());
             Save.Migration.Save(tags);
             saved.migration.tags = [.. tags.migration.tags, "one more"];
-            (saved.globalTime.firstEntryTime, saved.globalTime.lastEntryTime, saved.timeRewards.offline.lastEntryTime) = (Time(1), Time(2), Time(3));
-            (saved.timeRewards.daily.lastEntryTime, saved.timeRewards.daily.nextRewardTime, saved.timeRewards.daily.dayIndex) = (Time(4), Time(5), 1);
+            saved.globalTime.firstEntryTime = Time(1);
+            saved.globalTime.lastEntryTime = Time(2);
+            saved.timeRewards.offline.lastEntryTime = Time(3);
+            saved.timeRewards.daily.lastEntryTime = Time(4);
+            saved.timeRewards.daily.nextRewardTime = Time(5);
+            saved.timeRewards.daily.dayIndex = 1;
             saved.energy.last_time_of_give = DateTime.UtcNow.AddSeconds(-5).ToFileTimeUtc();
             saved.inventory.total_slots = 23;
             saved.chests.chests = [saved.chests.chests[0] with { proto_id = ModelHost.ChestId }];
@@ -282,9 +284,9 @@ public class SaveTests
             IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward()];
             Array.ForEach(sections, section => section.Load(saved));
             Array.ForEach(sections, section => section.Save(written));
-            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // places for what is worn
+            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // places reserved for worn items
             if (Math.Abs(written.energy.last_time_of_give - before.energy.last_time_of_give) < TimeSpan.TicksPerSecond)
-                written.energy.last_time_of_give = before.energy.last_time_of_give;         // seconds are counted as a float
+                written.energy.last_time_of_give = before.energy.last_time_of_give;         // the difference comes from counting seconds as a float
             lost.UnionWith(Records.Differences(before, written).Select(static difference => Regex.Replace(difference.Split(':')[0].TrimStart('.'), @"\[\d+\]", "")));
 
             DataItem ItemOf(int i, uint proto, EnumItemList list) => saved.items[0] with
@@ -302,7 +304,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void What_scripts_remember_comes_back_as_numbers_and_texts()
+    public void Variables_of_scripts_are_saved_as_numbers_and_texts()
     {
         var types = new Types();
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack([])));
@@ -325,7 +327,7 @@ public class SaveTests
     }
 
     [Fact]
-    public void Somebody_who_looks_for_a_fault_learns_what_wrote_the_file()
+    public void The_diagnosis_of_a_file_names_its_version_its_path_and_the_error()
     {
         var data = New(new Section());
         Assert.True(data.SaveLocal().IsOk);

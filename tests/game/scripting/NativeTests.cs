@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the game's functions do when scripts ask for something that is gone, missing or senseless.</summary>
+/// <summary>Native functions, called by small scripts, also with destroyed entities, null and invalid numbers.</summary>
 public sealed class NativeTests : IDisposable
 {
     readonly WindowStage _stage = new();
@@ -24,7 +24,7 @@ public sealed class NativeTests : IDisposable
         _stage.Dispose();
     }
 
-    /// <summary>Functions of a script that consists of this text.</summary>
+    /// <summary>Compiles a script. The result finds its functions by name.</summary>
     static Func<string, ConfQuill> Script(string text)
     {
         var types = Registration.Register();
@@ -61,7 +61,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("Combat_FindTarget(e)")]
     [InlineData("Combat_FindTargetAttackPos(e, e)")]
     [InlineData("CreateWeaponEntity(new ProtoWeapon, e, 0, null, false)")]
-    public void An_entity_that_is_gone_is_an_error_that_names_the_function(string call)
+    public void A_destroyed_entity_causes_an_error_that_names_the_native_function(string call)
     {
         var function = Script($$"""
             func Use(e: Entity) { {{call}} }
@@ -110,11 +110,11 @@ public sealed class NativeTests : IDisposable
     [InlineData("var w: WinWindow; w.ShowAppearById(0, 0, [])", "WinWindow.ShowAppearById was used on null")]
     [InlineData("var l: ConfLevel; l.energy_cost = 1", "A member of ConfLevel was used on null")]
     [InlineData("var p: Pair; p.b = 1", "b of null was wanted")]
-    public void An_error_says_of_what_something_was_wanted(string body, string message) =>
+    public void An_error_about_null_names_the_member_that_was_used(string body, string message) =>
         Assert.Contains(message, ErrorOf(() => Call(Script($"class Pair {{ a: int; b: int }}\nfunc F() {{ {body} }}")("F"))));
 
     [Fact]
-    public void A_list_of_a_component_is_written_in_place_for_all_who_hold_it()
+    public void Scripts_write_into_the_existing_list_of_a_component()
     {
         var function = Script("func Fill(e: Entity) { EntitiesInTrigger_Entities(e, [e, e]) }")("Fill");
         var entity = _level.NewEntity();
@@ -125,7 +125,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_shot_of_somebody_who_is_gone_is_not_waited_for()
+    public void A_script_cannot_wait_for_a_shot_of_a_destroyed_entity()
     {
         var function = Script("func Wait(e: Entity) { WaitShootEvent(e) }")("Wait");
         var gone = _level.NewEntity();
@@ -138,7 +138,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_closed_window_can_still_be_asked_and_hidden()
+    public void Scripts_can_still_use_a_window_that_was_closed()
     {
         var function = Script("""
             func Wait(): int {
@@ -166,18 +166,18 @@ public sealed class NativeTests : IDisposable
 
     static string Promises => File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "scripting", "natives.quill"));
 
-    /// <summary>The functions of natives.quill that take nothing.</summary>
+    /// <summary>The names of all functions without parameters in natives.quill. Each of them is a test.</summary>
     public static TheoryData<string> Groups => [.. Regex.Matches(Promises, @"^func (\w+)\(\) \{", RegexOptions.Multiline).Select(match => match.Groups[1].Value)];
 
     [Theory, MemberData(nameof(Groups))]
-    public void Natives_give_what_they_promise(string group)
+    public void Native_functions_return_what_natives_quill_expects(string group)
     {
         var failure = Record.Exception(() => Call(Script(Promises)(group)));
         Assert.True(failure == null, $"{failure?.InnerException?.Message}{failure?.Message}");
     }
 
     [Fact]
-    public void A_script_leads_a_rider_over_junctions_to_another_path()
+    public void A_script_can_send_an_object_over_junctions_to_another_path()
     {
         var road = PathTests.Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
         var link = PathTests.Path(false, new(0, 0, 10), new(10, 0, 10));
@@ -196,7 +196,7 @@ public sealed class NativeTests : IDisposable
         while (G.VM.Tick(fiber) && ++steps < 100)
             follower.Move(3);
         fiber.Release();
-        Assert.Equal(7, steps);                     // without what it had gone beyond the fork it would take one more
+        Assert.Equal(7, steps);                     // would be one more if the distance moved beyond the junction got lost
         Assert.Same(goal, follower.spline);
         Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
     }
@@ -219,7 +219,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_script_waits_for_a_touch_that_comes_after_its_question()
+    public void A_script_that_waits_for_a_button_ignores_earlier_taps()
     {
         var touched = new SceneObject("Touch").AddComponent<Button>().Clicked;
         touched.Raise();
@@ -238,7 +238,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Each_curve_is_the_one_of_its_name()
+    public void Each_easing_function_has_the_curve_of_its_name()
     {
         var names = Enum.GetNames<EasingFunction.Ease>();
         var function = Script($"func All(): []float {{ return [{string.Join(", ", names.Select(name => $"EvaluateFunction(1, 3, 0.3, Easing.{name})"))}] }}")("All");
@@ -250,12 +250,12 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_that_run_themselves_for_ever_end_in_an_error()
+    public void A_script_that_calls_itself_without_end_causes_an_error()
     {
         var function = Script("func Deep(self: ConfQuill) { ExecuteConfQuill(self, [self], false) }")("Deep");
         string error = ErrorOf(() => function.Execute(Val.NewObj(G.VM, function, Types.Any)));
         Assert.Contains("in m.quill:1", error);
-        Assert.True(error.Length < 100_000, $"it takes {error.Length} letters to say so");
+        Assert.True(error.Length < 100_000, $"the error has {error.Length} letters");
     }
 
     [Theory]
@@ -264,7 +264,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("WaitLevelResult()")]
     [InlineData("Combat_FindTarget(e)")]
     [InlineData("GetAll(EVIL, Vector3_zero(), 10.0)")]
-    public void Whoever_waits_for_a_level_that_has_gone_can_still_be_stopped(string wait)
+    public void A_script_that_waits_for_a_destroyed_level_can_still_be_stopped(string wait)
     {
         var fiber = Script($"func Wait(e: Entity) {{ {wait} }}")("Wait").Start(_level.NewEntity().ToVal(G.VM));
         fiber.Retain();
@@ -276,7 +276,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_plays_an_animation_goes_on_when_the_body_has_gone_over()
+    public void A_script_that_plays_an_animation_continues_when_the_body_has_reached_its_new_pose()
     {
         var actor = _level.NewEntity();
         var (animator, body) = (new Animator(), new SceneObject().AddComponent<FigureBody>());
@@ -315,7 +315,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Whatever_a_unit_lacks_it_can_be_disabled_and_gets_nothing_else_by_it()
+    public void Entities_that_lack_components_can_be_disabled_and_get_only_a_tag()
     {
         var disable = Script("func Out(e: Entity) { Disable(e) }")("Out");
         Entity crate = _level.NewEntity(), half = _level.NewEntity();
@@ -329,7 +329,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_is_hurt_by_a_request_whose_receiver_has_gone()
+    public void Damage_for_a_destroyed_receiver_hurts_nobody()
     {
         var function = Script("func Hurt(request: Entity) { MakeDamageEvent(request) }")("Hurt");
         Entity request = _level.NewEntity(), receiver = _level.NewEntity();
@@ -340,7 +340,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_level_that_cannot_be_loaded_ends_the_call_instead_of_waiting_for_ever()
+    public void A_scene_that_cannot_be_loaded_causes_an_error_instead_of_endless_waiting()
     {
         G.ChangeLevelLoader();
         var fiber = Script("func Load() { LoadScene(\"Nowhere\") }")("Load").Start();
@@ -372,7 +372,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void What_a_script_returned_is_kept_once_after_its_fiber_serves_another()
+    public void The_result_of_a_script_can_be_read_once_even_after_other_scripts_have_run()
     {
         var function = Script("""
             func Five(): int { return 5 }
@@ -392,11 +392,11 @@ public sealed class NativeTests : IDisposable
         var other = _level.NewEntity();
         other.Add<ecs.ManualDestroyTag>();
         ErrorOf(() => Call(function("Succeeded"), other));
-        Assert.False(other.Has<ecs.RunScript>(), "asking adds nothing");
+        Assert.False(other.Has<ecs.RunScript>(), "asking must not add the component");
     }
 
     [Fact]
-    public void A_script_that_removes_its_own_run_ends_after_its_tick()
+    public void A_script_that_removes_its_own_component_ends_after_the_current_frame()
     {
         var function = Script("""
             func Leave(e: Entity) {
@@ -417,7 +417,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void States_work_on_a_unit_that_only_a_script_has_given_any()
+    public void States_work_on_a_unit_that_got_them_only_from_a_script()
     {
         var function = Script("""
             func Begin(e: Entity) {
@@ -434,7 +434,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Only_bars_over_a_head_are_removed_and_never_what_the_players_window_shows()
+    public void Scripts_can_remove_health_bars_over_heads_but_not_the_one_in_the_players_window()
     {
         var function = Script("""
             func Add(e: Entity) { CreateHealthBarFor(e, "UI/Bars/Enemy") }
@@ -469,7 +469,7 @@ public sealed class NativeTests : IDisposable
     [Theory]
     [InlineData("Loot_Create(0, 1)", "CreateTransform()")]
     [InlineData("Loot_Create(166039439, 1)", "null")]
-    public void A_drop_that_cannot_be_shown_leaves_nothing_to_wait_for(string item, string player)
+    public void Loot_that_cannot_be_shown_does_not_count_as_flying_to_the_player(string item, string player)
     {
         var function = Script($$"""
             func Drop() { SpawnDropItem(Vector3_zero(), {{item}}, {{player}}, true) }
@@ -481,7 +481,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_drop_shines_as_its_quality_and_leaves_its_trail_where_it_was_taken()
+    public void Dropped_loot_shows_its_quality_and_its_trail_ends_at_the_player()
     {
         var player = new SceneObject("player").Transform;
         player.Position = new(0, 1, 0);
@@ -506,7 +506,7 @@ public sealed class NativeTests : IDisposable
     {
         var view = new SceneObject("view");
         view.Transform.LocalScale = new(0.14f);
-        view.AddComponent<Renderer>().Shape = "coin";           // 2 m high in its table
+        view.AddComponent<Renderer>().Shape = "coin";           // its shape is 2 m high
         var coin = new SceneObject("coin").AddComponent<LootBase>();
         (coin._view, coin.JumpType) = (view.Transform, LootJumpType.JumpOnGround);
         view.Transform.SetParent(coin.Transform);
@@ -515,7 +515,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_failing_listener_does_not_break_off_a_purchase()
+    public void A_failing_listener_does_not_interrupt_a_purchase()
     {
         WindowStage.BeginCampaign();
         var function = Script("""
@@ -545,7 +545,7 @@ public sealed class NativeTests : IDisposable
     [Theory]
     [InlineData("yield", 2, false)]
     [InlineData("Throw(\"no\")", 1, true)]
-    public void A_function_that_answers_an_event_gets_one_tick(string then, int calls, bool fails)
+    public void A_script_function_that_answers_an_event_has_only_one_frame(string then, int calls, bool fails)
     {
         var function = Script($$"""
             var heard: int = 0
@@ -578,7 +578,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_marker_stays_over_its_target_until_it_is_taken_away()
+    public void A_sign_stays_above_its_target_until_a_script_removes_it()
     {
         var function = Script("""
             var mark: UIFollowItem
@@ -606,7 +606,7 @@ public sealed class NativeTests : IDisposable
         Assert.Empty(Scenes.FindAll<UIFollowItem>());
     }
 
-    /// <summary>A thing below a parent at x = 10; the one beside it is 4 m ahead, and goes a metre up meanwhile.</summary>
+    /// <summary>Object a has a parent at x = 10. Object b is 4 m ahead of it, and rises by a metre meanwhile.</summary>
     [Theory]
     [InlineData("DoMove(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 4)]
     [InlineData("DoMoveLocal(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 14)]
@@ -616,7 +616,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("DoScale(a, NewVector3(2, 3, 2), 0.5)", "a.localScale.y", 3)]
     [InlineData("Move_DashTo(e, NewVector3(10, 0, 4), 0.5, Linear, true)", "a.position.x + a.position.z", 14)]
     [InlineData("paral_all { { DoBlendableMoveBy(a, Vector3_right(), 0.5) } { DoBlendableMoveBy(a, Vector3_up(), 0.5) } }", "a.position.x * 10 + a.position.y", 111)]
-    public void A_script_waits_until_a_thing_has_moved_or_gone(string call, string seen, double expected)
+    public void Scripts_wait_until_an_object_has_finished_its_movement_or_is_destroyed(string call, string seen, double expected)
     {
         var function = Script($$"""
             func Act(e: Entity, other: Entity) { var a = TRS_tfm(e); var b = TRS_tfm(other); {{call}} }
@@ -656,7 +656,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void Only_what_has_a_body_can_dash_with_the_physics()
+    public void Only_an_entity_with_a_rigid_body_can_dash_with_physics()
     {
         var function = Script("func Dash(e: Entity) { Move_DashTo(e, NewVector3(0, 0, 4), 0.01, Linear, true) }");
         var thing = _level.NewEntity();
@@ -667,7 +667,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_script_finds_the_nearest_enemy_and_turns_to_him_step_by_step()
+    public void A_script_can_find_the_nearest_enemy_and_turn_to_it_step_by_step()
     {
         var function = Script("""
             func Hunt(e: Entity) {
@@ -705,7 +705,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_script_leads_from_the_menu_into_a_level_and_waits_for_its_end()
+    public void A_script_can_lead_from_the_menu_into_a_level_and_wait_for_its_end()
     {
         var function = Script("""
             func Lead(e: Entity) {
@@ -750,7 +750,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_body_dissolves_and_stays_so()
+    public void A_dissolved_body_stays_invisible()
     {
         var body = _level.NewEntity();
         body.Get<ecs.TRS>().Empty("body", default);
@@ -765,7 +765,7 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
-    public void A_script_pushes_a_body_until_it_holds_it()
+    public void A_script_can_push_a_body_and_then_hold_it_in_place()
     {
         var function = Script("""
             func Push(e: Entity) {

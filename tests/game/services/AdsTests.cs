@@ -34,19 +34,19 @@ public sealed class AdsTests : IDisposable
     static int Count(string key) => Storage.Current.Preferences.GetInt(key);
 
     [Fact]
-    public void A_request_hears_of_its_own_video_only()
+    public void A_request_for_a_video_hears_only_of_its_own_video()
     {
         Begin();
         Assert.Equal(["consent True", "start", "data options: 0", "ad tracking"], _network.Calls);
         Assert.Equal((1, 1, 1), (_network.Reward.Loads, _network.Between.Loads, _network.Lower.Loads));
-        Ask("early");                                   // none is loaded yet
+        Ask("early");                                   // no video is loaded yet
         _network.Reward.Bring();
         Ask("first");
         _network.Between.FailToLoad();
-        _network.Reward.FailToLoad();                   // of another one, in the background
-        Ask("second");                                  // while the first is seen
+        _network.Reward.FailToLoad();                   // loading the next video fails in the background
+        Ask("second");                                  // while the first one is playing
         _network.Reward.End(isWatched: true);
-        _network.Reward.End(isWatched: true);           // belongs to nobody
+        _network.Reward.End(isWatched: true);           // no request is waiting for this result
         Assert.Equal(["ready", "early failed: No video is ready", "second failed: No video is ready", "first received", "first hidden"], _heard);
 
         _heard.Clear();
@@ -60,7 +60,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void An_announced_break_darkens_the_other_windows_and_pays_once_it_is_over()
+    public void An_announced_advertisement_hides_the_other_windows_and_pays_coins_at_its_end()
     {
         Begin();
         UI.Show<LevelPauseWindow>();
@@ -84,7 +84,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void What_cannot_be_loaded_is_asked_for_again_after_a_minute_of_the_game()
+    public void Advertisements_that_could_not_be_loaded_are_requested_again_after_a_minute()
     {
         Begin();
         _network.Lower.Fail();
@@ -102,7 +102,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void Buttons_that_ask_in_every_frame_reach_the_service_five_times_a_second()
+    public void The_service_is_asked_for_videos_only_five_times_a_second_even_if_buttons_ask_in_every_frame()
     {
         Begin();
         Assert.False(Ads.HasReward());
@@ -113,12 +113,12 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void Interstitials_are_counted_by_the_day_and_keep_their_distance()
+    public void Full_screen_advertisements_are_counted_by_day_and_keep_a_minimum_interval()
     {
         Begin();
         var asked = new List<string>();
         Ads.OnInterstitialShowRequested += asked.Add;
-        Ads.ShowInterstitialWindow("one");              // granted, though there is none
+        Ads.ShowInterstitialWindow("one");              // counts, although no advertisement is loaded
         _network.Between.Bring();
         Ads.ShowInterstitialWindow("two");
         Assert.Equal((2, 2, 1), (Ads.TodayIntersCount, Count("INTERSTITIAL_showed_count"), _network.Between.Shows));
@@ -134,7 +134,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void The_count_of_a_former_day_does_not_use_up_this_one()
+    public void The_count_of_an_earlier_day_does_not_use_up_the_current_day()
     {
         Begin();
         Storage.Current.Preferences.SetString("LastIntersDate", "03/07/2026 00:00:00");
@@ -154,7 +154,7 @@ public sealed class AdsTests : IDisposable
     [InlineData(true, 3, 180.5, 0, true)]
     [InlineData(true, 3, 1000, 50, false)]
     [InlineData(false, 1, 0.1, 1000, true)]
-    public void Rules_for_interstitials(bool builtIn, int levels, double seconds, int today, bool wanted)
+    public void Full_screen_advertisements_depend_on_won_levels_time_and_the_daily_count(bool builtIn, int levels, double seconds, int today, bool wanted)
     {
         var rule = builtIn ? InterstitialSettings.Get() : new() { max_level = -1, daily_cap = -1 };
         Assert.Equal(wanted, rule.CanShow(levels, seconds, today));
@@ -164,7 +164,7 @@ public sealed class AdsTests : IDisposable
     [InlineData("{\"StartLevel\":1}", false, true)]
     [InlineData("{\"StartLevel\":\"yes\"}", true, false)]
     [InlineData("no rule", true, false)]
-    public void A_placement_has_its_switch_and_a_broken_value_leaves_the_built_in_ones(string text, bool levelEnd, bool startLevel)
+    public void Each_placement_can_be_switched_and_a_broken_value_keeps_the_built_in_ones(string text, bool levelEnd, bool startLevel)
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), $"InterstitialPlacements = {text}");
         G.RemoteConfigs = new();
@@ -175,7 +175,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void Leaving_levels_asks_once_when_the_menu_is_back()
+    public void Leaving_levels_shows_a_single_advertisement_when_the_menu_is_back()
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "InterstitialPlacements = {\"LevelExit\":true}");
         G.RemoteConfigs = new();
@@ -195,7 +195,7 @@ public sealed class AdsTests : IDisposable
     [Theory]
     [InlineData(false, true)]
     [InlineData(true, false)]
-    public void After_a_refusal_only_services_start_that_keep_things_to_themselves_also_in_the_next_run(bool handsDataOn, bool starts)
+    public void After_a_refusal_only_services_that_pass_on_no_data_start_in_this_run_and_the_next(bool handsDataOn, bool starts)
     {
         var folder = Storage.Current;
         var network = new FakeMediation(handsDataOn);
@@ -236,7 +236,7 @@ public sealed class AdsTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Nobody_but_a_developer_is_interrupted_by_the_games_own_videos(bool isForDevelopers)
+    public void The_games_own_videos_interrupt_only_developers(bool isForDevelopers)
     {
         Begin();
         var clips = new Clips();
@@ -257,11 +257,11 @@ public sealed class AdsTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(isForDevelopers ? ["ready", "own ready", "banner Start", "between", "video failed: no place"] : ["ready", "own ready", "video failed: no place"], _heard);
         Assert.Equal(isForDevelopers ? [new("clip", "", "fullscreen", 0)] : [], impressions);
-        Assert.Equal(isForDevelopers ? [false, true] : [true], clips.ForReward);            // only then it promises one
+        Assert.Equal(isForDevelopers ? [false, true] : [true], clips.ForReward);            // true for a video that promises a reward
     }
 
     [Fact]
-    public void No_key_is_told()
+    public void Log_texts_about_advertising_contain_no_keys()
     {
         var data = new AdvertisingData(new("k3y", "k3y", "k3y", ""), new Dictionary<string, object> { ["Consent"] = true });
         Assert.False(data.TryGet("Consent", out int _) || data.TryGet("Unheard", out bool _));

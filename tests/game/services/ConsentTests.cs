@@ -9,7 +9,7 @@ public class ConsentTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void What_happened_before_the_answer_is_sent_or_forgotten_with_it(bool isGiven)
+    public void Events_from_before_the_players_answer_are_sent_or_forgotten_depending_on_it(bool isGiven)
     {
         using var stage = new WindowStage();
         var sent = new List<string>();
@@ -42,17 +42,17 @@ public class ConsentTests
     }
 
     [Fact]
-    public void Messages_come_once_the_player_has_agreed_and_no_log_gets_their_address()
+    public void Messages_arrive_only_after_the_player_has_agreed_and_their_address_is_never_logged()
     {
         using var stage = new WindowStage();
-        var post = new Post();
-        new RemoteCloudMessage(post).Init();
-        post.Send("t0k3n");
+        var messages = new Post();
+        new RemoteCloudMessage(messages).Init();
+        messages.Send("t0k3n");
         Assert.Equal("", Save.Tech.CloudMessageToken);
         ConsentService.Answer(true);
         var lines = new List<string>();
         Log.OnInfo = lines.Add;
-        post.Send("t0k3n");
+        messages.Send("t0k3n");
         Log.OnInfo = null;
         Assert.Equal("t0k3n", Save.Tech.CloudMessageToken);
         Assert.Contains("from: the studio", string.Join('\n', lines));
@@ -60,7 +60,7 @@ public class ConsentTests
     }
 
     [Fact]
-    public void Settings_are_lines_and_their_values_are_never_told()
+    public void Settings_files_have_one_value_in_each_line_and_their_values_are_never_logged()
     {
         using var stage = new WindowStage();
         string file = Path.Combine(Storage.Current.Root, "some.settings");

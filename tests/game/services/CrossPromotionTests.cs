@@ -35,7 +35,7 @@ public class CrossPromotionTests
     }
 
     [Fact]
-    public void A_video_is_loaded_again_after_a_minute_and_tells_its_end_once()
+    public void A_video_that_failed_to_load_is_requested_again_after_a_minute_and_reports_its_end_once()
     {
         using var stage = new WindowStage();
         var service = new Service();
@@ -70,7 +70,7 @@ public class CrossPromotionTests
     [InlineData(true, 0, -1, 1, true)]
     [InlineData(true, 1, 5, 0, false)]
     [InlineData(false, 0, 5, 0, false)]
-    public void A_rule_says_when_one_may_be_shown(bool enabled, int levels, int interval, int shown, bool expected)
+    public void Settings_and_progress_decide_whether_a_cross_promotion_may_be_shown(bool enabled, int levels, int interval, int shown, bool expected)
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();

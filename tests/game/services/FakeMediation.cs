@@ -2,7 +2,7 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A network whose videos come, go and fail as a test says. Everything asked of it is written down.</summary>
+/// <summary>An advertising network whose videos load, end and fail as a test demands. It records all calls.</summary>
 sealed class FakeMediation(bool handsDataOn = false) : IMediation, IAudienceNetwork
 {
     public event Action? Started;

@@ -11,7 +11,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the publisher hears, over several runs of one installation.</summary>
+/// <summary>What analytics and attribution services receive, over several starts of the same installation.</summary>
 public sealed class MilestoneTests : IDisposable
 {
     sealed class Listener(string name, List<string> heard) : IAnalyticsService, IAttribution
@@ -73,7 +73,7 @@ public sealed class MilestoneTests : IDisposable
     int Count(string start) => _heard.Count(line => line.StartsWith(start, StringComparison.Ordinal));
 
     [Fact]
-    public void Marks_of_advertising_are_told_once_for_an_installation()
+    public void Milestones_of_advertising_are_reported_once_for_each_installation()
     {
         ConsentService.Answer(true);
         var marks = Add<ImpressionAchivements>();
@@ -93,12 +93,12 @@ public sealed class MilestoneTests : IDisposable
         marks = Add<ImpressionAchivements>();
         _network.Pay(0.49);
         Assert.Equal((2, 0, 1), (marks.RewardedImpressions(), Count("cloud ad_impressions_1"), Count("cloud ad_revenue_05_usd currency=USD value=0.5")));
-        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "fullscreen", null));       // a clip of the game itself
+        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "fullscreen", null));       // a video of the game itself
         Assert.Equal((1, 1), (marks.InterImpressions(), Count("cloud total_revenue value=0 ")));
     }
 
     [Fact]
-    public void What_the_game_counts_reaches_a_service_that_counts()
+    public void Events_reach_the_analytics_service_once_the_player_has_agreed()
     {
         G.Metrics.AddEvent("rated_on_5");
         Assert.Empty(_heard);
@@ -135,7 +135,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void A_social_service_starts_after_the_answer_and_may_cover_the_game()
+    public void A_social_service_starts_after_the_players_answer_and_freezes_the_game_while_it_covers_it()
     {
         var network = new Network();
         OutsideServices.Current.Social = network;
@@ -154,10 +154,10 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void A_publisher_can_add_a_service_for_every_event()
+    public void A_publisher_can_add_services_that_receive_every_event()
     {
         ConsentService.Answer(true);
-        UserAcquisition.SendEvent("playtime_5");            // nobody attributes players yet
+        UserAcquisition.SendEvent("playtime_5");            // no attribution service is set yet
         UserAcquisition.sdk = new AttributionServiceSDK();
         SDK.Init([new NullProductSDK(), new StatsServiceSDK(OutsideServices.Current.StudioAnalytics)]);
         UserAcquisition.SendEvent("playtime_5");
@@ -170,9 +170,9 @@ public sealed class MilestoneTests : IDisposable
             "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
     }
 
-    /// <summary>The answer is a promise: nobody is counted against his will, not even in the log.</summary>
+    /// <summary>A player who has declined is not counted, not even in the log.</summary>
     [Fact]
-    public void Who_declines_is_not_counted()
+    public void Players_who_decline_are_not_counted()
     {
         var lines = new List<string>();
         Log.OnInfo = lines.Add;
@@ -191,7 +191,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void Each_full_minute_is_reported_and_no_second_is_lost()
+    public void Each_full_minute_of_play_is_reported_and_no_second_is_lost()
     {
         ConsentService.Answer(true);
         Add<PlaytimeAchivements>();
@@ -223,7 +223,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void Attribution_starts_after_the_answer_and_hears_who_comes_back_on_the_second_day()
+    public void Attribution_starts_after_the_players_answer_and_reports_players_who_return_on_the_second_day()
     {
         string Launch() => Storage.Current.Preferences.GetString("LaunchDate");
         AnalyticsManager.Initialize(new());
@@ -269,7 +269,7 @@ public sealed class MilestoneTests : IDisposable
     [Theory]
     [InlineData(0, 1)]
     [InlineData(3, 0)]
-    public void A_store_shows_its_form_unless_it_has_none(int error, int launches)
+    public void The_store_shows_its_review_form_unless_requesting_it_fails(int error, int launches)
     {
         var store = new Store(error);
         OutsideServices.Current.StoreReview = store;
@@ -281,7 +281,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void The_table_of_revenues_is_whole()
+    public void The_table_of_advertising_revenues_is_complete()
     {
         Assert.Equal((576, 519), (ConfRevenues.revenues_HC.Count, ConfRevenues.revenues_IDLE.Count));
         Assert.Equal(("TW", "full", 0.03110363f), Row(ConfRevenues.revenues_HC[0]));

@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 
 public sealed class NotificationTests : IDisposable
 {
-    /// <summary>Somebody can be asked here, and takes his time.</summary>
+    /// <summary>A device that asks the player for permission, and waits until the test answers for him.</summary>
     internal sealed class Phone : INotificationPlatform
     {
         readonly Dictionary<int, DateTime> _kept = [];
@@ -88,7 +88,7 @@ public sealed class NotificationTests : IDisposable
     [Theory]
     [InlineData("7:5", 7, 5)]
     [InlineData(" 20 : 30 ", 20, 30)]
-    public void A_time_of_day_is_read_by_the_players_clock(string text, int hour, int minute)
+    public void A_time_of_day_is_read_in_the_players_time_zone(string text, int hour, int minute)
     {
         var time = NotificationTimeLinker.GetDateTime(text);
         Assert.Equal((DateTime.Today.AddHours(hour).AddMinutes(minute), DateTimeKind.Local), (time, time.Kind));
@@ -99,11 +99,11 @@ public sealed class NotificationTests : IDisposable
     [InlineData("20:30:00", "Notification time format is not valid")]
     [InlineData("2030", "Notification time format is not valid")]
     [InlineData("20:", "Notification time format is not valid")]
-    public void What_is_no_time_of_day_is_refused(string text, string reason) =>
+    public void Invalid_times_of_day_are_rejected(string text, string reason) =>
         Assert.Contains(reason, Assert.Throws<ArgumentNullException>(() => NotificationTimeLinker.GetDateTime(text)).Message);
 
     [Fact]
-    public void Each_day_to_come_has_its_own_and_those_of_the_season_follow_it()
+    public void Each_coming_day_has_a_notification_and_one_more_is_about_the_season()
     {
         var conf = G.Configs.Get<ConfGameNotifications>("@game_notifications");
         var now = DateTime.UtcNow;
@@ -115,7 +115,7 @@ public sealed class NotificationTests : IDisposable
         Assert.Equal([first, first.AddDays(1), first.AddDays(2), now.AddDays(7).ToLocalTime()], _phone.Sent.Select(sent => sent.FireTime));
         Assert.Equal(("Energy full", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
 
-        // Two days before its end it is late for that, and on the last day too late.
+        // Two days before the season ends this notification comes late, and on the last day it does not come at all.
         Save.BattlePass.SetEndTimestamp(now.AddDays(2));
         Schedule(time);
         Assert.Equal(now.AddDays(1).ToLocalTime(), _phone.Sent[3].FireTime, TimeSpan.FromMinutes(1));
@@ -145,7 +145,7 @@ public sealed class NotificationTests : IDisposable
     }
 
     [Fact]
-    public void A_notification_takes_the_place_of_the_one_with_its_id()
+    public void A_notification_replaces_the_earlier_one_with_the_same_id()
     {
         var scheduler = new AndroidNotificationScheduler(_phone);
         scheduler.ScheduleNotifications([Tomorrow("a", 1), Tomorrow("b", 1), Tomorrow("a", 2)]);
@@ -163,7 +163,7 @@ public sealed class NotificationTests : IDisposable
     }
 
     [Fact]
-    public void The_player_is_asked_until_he_has_answered_and_new_values_begin_it_anew()
+    public void The_player_is_asked_for_permission_until_he_has_answered()
     {
         G.Runner = new SceneObject("Runner").AddComponent<Camera>();
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "PushTime = 7:30\n");
@@ -182,7 +182,7 @@ public sealed class NotificationTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(2, _phone.Asked);
 
-        // Nobody can be asked on a desktop, so nobody was.
+        // On a desktop nobody can be asked, so the question counts as not asked.
         Save.Tech.WasAskedNotificationPermission = false;
         OutsideServices.Current.Notifications = null;
         G.InitNotifications();
@@ -191,7 +191,7 @@ public sealed class NotificationTests : IDisposable
     }
 
     [Fact]
-    public void The_publishers_sequence_leaves_what_is_still_to_come()
+    public void The_publishers_notifications_are_completed_without_repeating_those_still_to_come()
     {
         var controller = new SceneObject("Publisher").AddComponent<PublishersController>();
         controller.NotificationSettings = Resources.Load<Orvano.Internal.Notifications.NotificationSettings>("Orvano/Notifications")!;

@@ -11,7 +11,7 @@ public class PublisherTests
     const string Template = "DefaultPrefabs/OrvanoPrefab";
 
     [Fact]
-    public void The_publishers_object_is_there_once_and_stays()
+    public void The_publishers_object_exists_only_once_and_outlives_its_scene()
     {
         using var stage = new WindowStage();
         Assets.Create<SceneObject>(Template);
@@ -25,7 +25,7 @@ public class PublisherTests
     [Theory]
     [InlineData("SKIP", 0)]
     [InlineData("21:30", 3)]
-    public void The_publishers_notifications_come_daily_unless_they_are_skipped(string time, int wanted)
+    public void The_publishers_notifications_come_daily_unless_they_are_switched_off(string time, int wanted)
     {
         using var stage = new WindowStage();
         var phone = new NotificationTests.Phone();
@@ -38,7 +38,7 @@ public class PublisherTests
     }
 
     [Fact]
-    public void The_first_run_is_dated_and_known_for_itself_only()
+    public void The_first_start_is_recognised_and_its_date_is_kept()
     {
         var folder = new Storage(Directory.CreateTempSubdirectory("first").FullName);
         using (new Host(new() { Storage = folder }))

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>Fails so many times, then has other values for some keys. Its answers come from another thread.</summary>
+    /// <summary>Fails a given number of times, then returns new values for some keys. It answers on another thread.</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
@@ -30,7 +30,7 @@ public class RemoteTests
     }
 
     [Fact]
-    public void Built_in_values_answer_until_a_fetch_has_brought_others()
+    public void Built_in_values_are_used_until_remote_values_have_been_fetched()
     {
         using var host = new Host();
         string[] keys = [.. new RemoteConfigs().GetKeys()];
@@ -57,7 +57,7 @@ public class RemoteTests
     [Theory]
     [InlineData(0, 0)]
     [InlineData(7, -1)]
-    public void A_picture_quality_from_afar_is_kept_only_if_there_is_such_a_one(int wanted, int saved)
+    public void A_remote_graphics_quality_is_used_only_if_it_exists(int wanted, int saved)
     {
         using var stage = new WindowStage();
         G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()], wanted));
@@ -71,7 +71,7 @@ public class RemoteTests
     }
 
     [Fact]
-    public void Broken_numbers_from_afar_leave_the_built_in_ones_and_are_reported_once()
+    public void Invalid_remote_numbers_are_replaced_by_built_in_ones_and_reported_once()
     {
         using var stage = new WindowStage();
         G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));
@@ -86,47 +86,46 @@ public class RemoteTests
     }
 
     [Fact]
-    public void Fingers_that_teach_to_aim_follow_the_values_from_afar()
+    public void Remote_values_decide_which_fingers_teach_aiming()
     {
         using var stage = new WindowStage();
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
-        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // "0" is no such value
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // "0" is not valid for this setting
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();
         Assert.Equal((true, true, true), (broken.hold, broken.release, broken.move));
     }
 
-    /// <summary>Each of these once ended the game, or a level never.</summary>
     [Fact]
-    public void A_mistyped_value_leaves_the_built_in_one_and_a_line_says_what_is_wanted()
+    public void An_invalid_setting_keeps_its_built_in_value_and_the_log_says_what_is_expected()
     {
         using var stage = new WindowStage();
         string[] wrong = ["PushRequestLevel = soon", "CameraAutoMoveSpeed = fast", "BattlePassSeasonVariant = 1.5", "GameDifficulty = hard",
             "HostageHP = 0", "BannerEnabled = maybe", "PushTime = 25:00", "BattlePassDuration = 99999999:00:00:00", "InterstitialSettings = {\"start\":2}"];
         File.WriteAllLines(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), [.. wrong, "MissionsDifficulty = 5", "Hostages = 3"]);
-        var told = new List<string>();
-        Log.OnError = told.Add;
+        var errors = new List<string>();
+        Log.OnError = errors.Add;
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.02f); return loading.IsCompleted; }, 60_000));
         Log.OnError = null;
-        Assert.All(wrong, line => Assert.Contains(told, text => text.Contains(line + " has to be ")));
-        Assert.Contains("there is no setting Hostages", told[^1]);
-        Assert.Equal(wrong.Length + 1, told.Count);
+        Assert.All(wrong, line => Assert.Contains(errors, text => text.Contains(line + " has to be ")));
+        Assert.Contains("there is no setting Hostages", errors[^1]);
+        Assert.Equal(wrong.Length + 1, errors.Count);
         foreach (string key in G.RemoteConfigs.GetKeys())
             Assert.Equal(key == "MissionsDifficulty" ? "5" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
         Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
-        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // the file has no word about it
+        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // the file does not set the quality
 
-        // Keys and secrets are not told.
-        told.Clear();
+        // Errors about the keys of services must not contain these keys.
+        errors.Clear();
         File.WriteAllText(Path.Combine(Storage.Current.Root, LocalSettings.ServicesFile), "MediationKey = two words\nAttribution.app = abc\nMediationkey = abc");
-        Log.OnError = told.Add;
+        Log.OnError = errors.Add;
         Assert.Equal(("", "abc"), (LocalSettings.Services["MediationKey"], LocalSettings.Services["Attribution.app"]));
         Log.OnError = null;
-        Assert.Equal(2, told.Count);
-        Assert.DoesNotContain(told, static text => text.Contains("two words") || text.Contains("abc"));
+        Assert.Equal(2, errors.Count);
+        Assert.DoesNotContain(errors, static text => text.Contains("two words") || text.Contains("abc"));
     }
 
     [Theory]
@@ -135,7 +134,7 @@ public class RemoteTests
     [InlineData("", false)]
     [InlineData("No", false)]
     [InlineData("2", null)]
-    public void Values_are_read_as_the_reader_needs(string text, bool? wanted)
+    public void Texts_are_read_as_bool_values_or_rejected(string text, bool? wanted)
     {
         var value = new RemoteConfigValue(text);
         if (wanted == null)
@@ -145,7 +144,7 @@ public class RemoteTests
     }
 
     [Fact]
-    public void The_first_season_begins_when_the_remote_values_say()
+    public void The_first_season_begins_when_the_remote_settings_say()
     {
         using var driver = new GameDriver();
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "TimeUntilFirstBattlePass = 0:00:00:00");

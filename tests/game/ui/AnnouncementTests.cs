@@ -7,7 +7,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Windows that only scripts fill.</summary>
+/// <summary>Windows that get their content from scripts.</summary>
 public sealed class AnnouncementTests : WindowTests
 {
     static void Run(string text, params object[] arguments)
@@ -26,7 +26,7 @@ public sealed class AnnouncementTests : WindowTests
     }
 
     [Fact]
-    public void A_goal_is_announced_and_its_line_is_ticked_off()
+    public void Scripts_can_announce_goals_and_tick_off_their_lines()
     {
         WindowStage.BeginCampaign();
         Run("""
@@ -51,12 +51,12 @@ public sealed class AnnouncementTests : WindowTests
             (TextOf(cards.GetChild(0), "Header"), TextOf(cards.GetChild(0), "Text"), TextOf(cards.GetChild(0), "Progress")));
         Assert.Equal((true, false), (lines.GetChild(0).Find("Done")!.Object.ActiveInScene, lines.GetChild(0).Find("Progress")!.Object.ActiveInScene));
         Assert.Equal((false, "2/3"), (lines.GetChild(1).Find("Done")!.Object.ActiveInScene, TextOf(lines.GetChild(1), "Progress/Text")));
-        _stage.Run(0.4f);                               // the cards give way to the lines
+        _stage.Run(0.4f);                               // until the lines have replaced the cards
         Assert.False(cards.Object.ActiveInScene);
     }
 
     [Fact]
-    public void A_booster_says_which_one_was_tapped_and_fades_until_it_is_ready()
+    public void A_tapped_booster_sends_its_event_and_is_faded_until_it_is_ready_again()
     {
         Run("""
             func Run(one: ProtoAbility, other: ProtoAbility) {
@@ -83,7 +83,7 @@ public sealed class AnnouncementTests : WindowTests
     }
 
     [Fact]
-    public void A_sight_enlarges_what_the_aim_points_at()
+    public void A_scope_magnifies_the_point_under_the_crosshair()
     {
         Run("""
             func Run() {
@@ -95,10 +95,10 @@ public sealed class AnnouncementTests : WindowTests
             """);
         _stage.Run(0.1f);
         var window = UI.GetOrCreate<PointAimWindow>();
-        var sight = (RectTransform)window.Transform.Find("Aim/Sight")!;
-        var picture = sight.Find("Picture")!.GetComponent<RawImage>()!;
-        Assert.Equal(new Vector2(600), sight.Size);
-        var camera = Eye()!;
+        var scope = (RectTransform)window.Transform.Find("Aim/Sight")!;
+        var picture = scope.Find("Picture")!.GetComponent<RawImage>()!;
+        Assert.Equal(new Vector2(600), scope.Size);
+        var camera = ScopeCamera()!;
         Assert.Equal(CameraManager.Main.FieldOfView * picture.Rect.Height / UI.Canvas.Size.Y / 4, camera.FieldOfView, 0.001f);
 
         window.SetAutoAim(false);
@@ -109,20 +109,20 @@ public sealed class AnnouncementTests : WindowTests
         Assert.Equal(new Vector2(0.5f), new Vector2(camera.WorldToViewport(aimed).X, camera.WorldToViewport(aimed).Y), Near);
 
         window.Hide();
-        Assert.Null(Eye());
+        Assert.Null(ScopeCamera());
         window.Show();
-        Assert.NotNull(Eye());
+        Assert.NotNull(ScopeCamera());
         window.DisableZoom();
-        Assert.Null(Eye());
+        Assert.Null(ScopeCamera());
 
-        Camera? Eye() => _stage.Host.Store<CameraDirector>().Cameras.Find(camera => camera.Target != null && camera.Target == picture.Source);
+        Camera? ScopeCamera() => _stage.Host.Store<CameraDirector>().Cameras.Find(camera => camera.Target != null && camera.Target == picture.Source);
         static bool Near(Vector2 one, Vector2 other) => Vector2.Distance(one, other) < 0.001f;
     }
 
     [Theory]
     [InlineData(0.4f, 0.65f, "65%")]
     [InlineData(0.7f, 1, "100%")]
-    public void A_weapon_that_is_not_there_yet_goes_by_itself(float before, float now, string percent)
+    public void A_weapon_that_is_still_locked_disappears_by_itself_and_an_unlocked_one_waits_for_a_tap(float before, float now, string percent)
     {
         var window = UI.GetOrCreate<UnlockWeaponWindow>();
         window.ShowAppear(before, now, new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1));
@@ -138,7 +138,7 @@ public sealed class AnnouncementTests : WindowTests
     }
 
     [Fact]
-    public void A_new_feature_is_announced_until_the_player_goes_on()
+    public void A_new_feature_is_announced_until_the_player_closes_the_window()
     {
         Run("""
             func Run() {
@@ -153,7 +153,7 @@ public sealed class AnnouncementTests : WindowTests
     }
 
     [Fact]
-    public void News_of_the_fight_goes_by_itself_and_the_oldest_makes_room()
+    public void Lines_of_the_kill_feed_disappear_after_a_while_or_when_newer_ones_come()
     {
         var template = Assets.Load<KillFeedView>("UI/Elements/KillFeedLine");
         var block = UI.Show<KillFeedWindow>().KillFeedBlock;
@@ -178,7 +178,7 @@ public sealed class AnnouncementTests : WindowTests
     }
 
     [Fact]
-    public void The_finger_aims_while_it_is_down_and_fires_or_leaves_when_it_goes()
+    public void Lifting_the_finger_fires_except_over_the_button_that_ends_aiming()
     {
         WindowStage.BeginCampaign();
         Run("""

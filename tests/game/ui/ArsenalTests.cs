@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the player owns, put on, improved and sold with the finger.</summary>
+/// <summary>Wearing, upgrading and selling items in the arsenal, by taps.</summary>
 public sealed class ArsenalTests : WindowTests
 {
     const string Page = "Pages/Content/Arsenal/", First = "InventoryItem_0";
@@ -43,7 +43,7 @@ public sealed class ArsenalTests : WindowTests
         _stage.Run(0.1f);
     }
 
-    /// <summary>Chooses an item, then one of its two buttons.</summary>
+    /// <summary>Selects an item, then taps one of the two buttons on it.</summary>
     void Use(string item, string parent, string button)
     {
         Assert.True(_stage.Tap(_menu, Page + parent + item + "/Cell"));
@@ -53,7 +53,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void What_is_worn_stays_in_its_place_when_it_was_only_looked_at()
+    public void A_worn_item_returns_to_its_slot_after_it_was_selected()
     {
         var item = (RectTransform)_menu.Transform.Find(Page + "Rifle/Item")!;
         var position = item.Position;
@@ -65,7 +65,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void All_that_is_worn_is_seen()
+    public void The_arsenal_shows_every_worn_piece_of_clothing()
     {
         foreach (string piece in (string[])["helmet", "vest", "belt", "gloves", "trousers", "charm"])
         {
@@ -92,7 +92,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void What_the_market_has_improved_is_seen_at_the_next_visit()
+    public void The_arsenal_shows_market_upgrades_at_the_next_visit()
     {
         string Damage() => _menu.Transform.Find(Page + "Stats/Damage")!.GetComponent<Label>()!.Text;
         Assert.Equal("<color=quiet>AVG DAMAGE/S</color>  45", Damage());
@@ -105,7 +105,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void The_only_weapon_of_its_kind_stays_in_the_hand()
+    public void The_only_weapon_for_a_slot_cannot_be_taken_off()
     {
         Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));
         _stage.Run(0.1f);
@@ -115,7 +115,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void A_weapon_without_a_free_slot_waits_for_one_to_be_chosen()
+    public void A_weapon_without_a_free_slot_waits_until_the_player_taps_one()
     {
         Give("@weapons/pistol/tier_1");
         var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);
@@ -128,7 +128,7 @@ public sealed class ArsenalTests : WindowTests
         Use(First, "Items/List/Grid/", "Equip");
         Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
         Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Rifle/Glow")));
-        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a slot that cannot take it, and none: never mind
+        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a slot for other weapons, then no slot at all: both cancel
         {
             _stage.Tap(_menu, Page + elsewhere);
             _stage.Run(0.1f);
@@ -143,7 +143,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void An_improvement_costs_what_it_says_and_makes_the_worn_weapon_stronger()
+    public void An_upgrade_costs_the_shown_price_and_makes_the_worn_weapon_stronger()
     {
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
@@ -167,7 +167,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void An_item_that_is_improved_twice_at_once_keeps_its_size()
+    public void Several_quick_upgrades_do_not_change_the_size_of_the_icon()
     {
         Give("@stocks/upgrade_token", 100);
         Give("@stocks/money", 10000);
@@ -187,14 +187,14 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(most.ActiveInScene);
         while (_stage.Tap(window, "Card/Upgrade") && window.CanUpgrade())
             _stage.Run(0.3f);
-        Assert.True(most.ActiveInScene);                // why the button does nothing now
+        Assert.True(most.ActiveInScene);                // says why the button does nothing now
     }
 
     [Theory]
     [InlineData("@weapons/pistol/tier_1")]
     [InlineData("@outfits/vest/tier_1")]
     [InlineData("@outfits/charm/tier_1")]
-    public void No_improvement_is_free(string name)
+    public void No_upgrade_is_free(string name)
     {
         for (var item = LootSpawn.Create(IdOf(name), 1); !item.IsMaxCraftLevel(); item.SetCraftLevel(item.CraftLevel + 1))
         {
@@ -204,7 +204,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void Clothes_say_what_they_let_the_player_do()
+    public void The_item_window_describes_the_ability_of_clothes()
     {
         Give("@outfits/charm/tier_1");
         Give("@outfits/vest/tier_1");
@@ -231,7 +231,7 @@ public sealed class ArsenalTests : WindowTests
         Assert.Equal(Assets.Load<ItemSettings>("ItemSettings").GetGradeSettings(vest.Grade).BottomGlowColor, Shades.One("legendary"));
     }
 
-    /// <summary>Like the worn pistol, and told apart by the color.</summary>
+    /// <summary>Gives the player a pistol like the one he wears. Only its color is different.</summary>
     Item GivePistol(EnumColorMarkType color)
     {
         var pistol = LootSpawn.Create(IdOf("@weapons/pistol/tier_1"), 1);
@@ -248,14 +248,14 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void The_buttons_act_on_the_item_that_is_shown()
+    public void Buttons_of_the_item_window_act_on_the_item_that_is_shown()
     {
         GivePistol(EnumColorMarkType.RED);
         GivePistol(EnumColorMarkType.BLUE);
         Give("@outfits/vest/tier_1");
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
-        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // it is worn
+        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // worn items cannot be sold
         _stage.Tap(window, "Card/Close");
         _stage.Run(0.1f);
 
@@ -273,7 +273,7 @@ public sealed class ArsenalTests : WindowTests
             _stage.Tap(window, "Card/Right");
         Assert.True(_stage.Tap(window, "Card/Equip"));
         _stage.Run(0.1f);
-        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));                   // there is one already: into its place
+        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));                   // replaces the worn pistol
         _stage.Run(0.1f);
         Assert.Equal(EnumColorMarkType.BLUE, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).Color);
         Assert.Equal([EnumColorMarkType.NONE, EnumColorMarkType.RED],
@@ -281,7 +281,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void A_free_improvement_is_one_and_leaves_its_twin_alone()
+    public void A_free_upgrade_works_once_and_changes_only_the_item_that_is_shown()
     {
         GivePistol(EnumColorMarkType.RED);
         GivePistol(EnumColorMarkType.BLUE);
@@ -296,7 +296,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void A_sold_item_makes_room_for_the_next_until_nothing_is_left()
+    public void After_a_sale_the_item_window_shows_the_next_item_until_none_is_left()
     {
         string[] names = ["@outfits/helmet/tier_1", "@outfits/vest/tier_1", "@weapons/pistol/tier_1", "@outfits/vest/tier_1",
             "@weapons/revolver/tier_1", "@weapons/submachine_gun/tier_1"];
@@ -312,7 +312,7 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
-            bool isLast = kind == IdOf("@weapons/revolver/tier_1") || kind == IdOf("@weapons/pistol/tier_1");     // all others can be had again
+            bool isLast = kind == IdOf("@weapons/revolver/tier_1") || kind == IdOf("@weapons/pistol/tier_1");     // only these two cannot be replaced, so the player is asked
             Assert.True(_stage.Tap(window, "Card/Sell"));
             bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
             Assert.Equal(isLast, isAsked);
@@ -322,7 +322,7 @@ public sealed class ArsenalTests : WindowTests
                 _stage.Run(0.6f);
                 Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
             }
-            for (int tap = 0; tap < 4 && left > 1; tap++)     // none of these sells anything
+            for (int tap = 0; tap < 4 && left > 1; tap++)     // quick taps after a sale must not sell the next item
             {
                 _stage.Run(0.3f);
                 _stage.Tap(window, "Card/Sell");
@@ -333,12 +333,12 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
 
-    /// <summary>Whatever is touched: an item goes only for its price, and gets better only for what that costs.</summary>
+    /// <summary>An item may disappear only for its selling price, and get better only for the price of an upgrade.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
     [InlineData(3)]
-    public void Random_touches_lose_no_item_and_make_no_coin(int seed)
+    public void Random_taps_in_the_arsenal_neither_lose_items_nor_create_coins(int seed)
     {
         var random = new Random(seed);
         foreach (string quality in (string[])["common", "uncommon", "rare", "epic", "legend"])

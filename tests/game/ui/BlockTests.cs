@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Parts of windows that stand in their templates and wait for somebody to fill them.</summary>
+/// <summary>Parts of windows that are filled with values from outside.</summary>
 public sealed class BlockTests : IDisposable
 {
     readonly WindowStage _stage = new();
@@ -12,7 +12,7 @@ public sealed class BlockTests : IDisposable
     public BlockTests() => WindowStage.BeginCampaign();
 
     [Fact]
-    public void Money_of_a_level_counts_up_and_arrows_run_one_behind_the_other()
+    public void Coins_of_a_level_count_up_and_arrows_move_at_equal_distances()
     {
         var section = Put<LevelStockRewardsSection>("LevelMoney");
         section.Init();
@@ -28,15 +28,15 @@ public sealed class BlockTests : IDisposable
         var arrows = section.GetComponentInChildren<SpeedArrowAnimation>()!;
         float[] Positions() => [.. Enumerable.Range(0, 4).Select(i => ((RectTransform)arrows.Transform.GetChild(i)).AnchoredPosition.X)];
         float[] before = Positions();
-        float way = ((RectTransform)arrows.Transform).Width - 40;
-        Assert.All(before.Zip(before.Skip(1)), pair => Assert.Equal(way / 4, pair.Second - pair.First, 0.1f));
+        float range = ((RectTransform)arrows.Transform).Width - 40;
+        Assert.All(before.Zip(before.Skip(1)), pair => Assert.Equal(range / 4, pair.Second - pair.First, 0.1f));
         section.ShowRewardButton();
         _stage.Run(0.2f);
         Assert.All(before.Zip(Positions()), pair => Assert.NotEqual(pair.First, pair.Second));
     }
 
     [Fact]
-    public void A_boss_chest_is_not_listed_beside_itself_and_tells_what_it_holds()
+    public void The_rewards_of_a_boss_list_his_chest_only_once_and_a_tap_shows_what_it_holds()
     {
         var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
         var rows = new List<ConfLootItem> { new() { item = chest.id, amount_max = 1 }, new() { item = (uint)EnumStock.MONEY, amount_max = 70 } };
@@ -49,11 +49,11 @@ public sealed class BlockTests : IDisposable
     }
 
     [Fact]
-    public void A_thing_that_is_offered_fills_its_picture_and_the_answer_reaches_who_asked()
+    public void An_offered_item_appears_in_a_preview_and_the_answer_reaches_the_caller()
     {
         var answers = new List<RewardStatus>();
         var window = UI.GetOrCreate<ItemRewardWindow>();
-        window.OnPlayerNeedReward();                                        // nobody wants to know yet
+        window.OnPlayerNeedReward();                                        // no callback is set yet
         window.SetCallback(answers.Add);
         foreach (string name in new[] { "@weapons/sniper_rifle/tier_1", "@outfits/helmet/tier_1" })
         {
@@ -75,7 +75,7 @@ public sealed class BlockTests : IDisposable
     }
 
     [Fact]
-    public void The_choice_on_a_slider_goes_to_who_listens_since_it_was_shown()
+    public void A_choice_on_the_slider_reaches_only_listeners_added_since_it_was_shown()
     {
         var (early, chosen) = (new List<uint>(), new List<uint>());
         var window = UI.GetOrCreate<SliderControlWindow>();

@@ -3,7 +3,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Chests that fill, are opened, and what else the menu gives or sells.</summary>
+/// <summary>Location chests, energy and the rewards for profile levels.</summary>
 public sealed class ChestTests : WindowTests
 {
     public ChestTests() => WindowStage.BeginCampaign();
@@ -33,13 +33,13 @@ public sealed class ChestTests : WindowTests
         _stage.Run(0.2f);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
-        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next one, while the last still counts up
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next chest comes while the count of the last one still rises
         _stage.Run(1);
         Assert.Equal("1 / 12", TextOf(menu, chest + "/Count"));
     }
 
     [Fact]
-    public void What_a_chest_gives_lies_between_the_limits_that_it_shows()
+    public void Items_from_a_chest_stay_within_the_limits_that_its_window_shows()
     {
         foreach (string name in (string[])["yard", "snow", "deep"])
         {
@@ -58,7 +58,7 @@ public sealed class ChestTests : WindowTests
     }
 
     [Fact]
-    public void A_chest_gives_its_things_one_after_the_other()
+    public void A_chest_shows_its_items_one_after_the_other()
     {
         var window = UI.GetOrCreate<ChestsOpenWindow>();
         window.InitChest(Conf, [LootSpawn.Create((uint)EnumStock.MONEY, 70), LootSpawn.Create((uint)EnumStock.MONEY, 80)]);
@@ -77,7 +77,7 @@ public sealed class ChestTests : WindowTests
     }
 
     [Fact]
-    public void Energy_costs_money_and_nothing_is_taken_when_that_is_missing()
+    public void Energy_costs_coins_and_without_enough_coins_nothing_is_sold()
     {
         UI.Show<StockCountersWindow>();
         var window = UI.Show<EnergyAddWindow>();
@@ -85,7 +85,7 @@ public sealed class ChestTests : WindowTests
         uint before = EnergyHelper.GetCurrentEnergy();
         _stage.Tap(window, "Card/Buy");
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
-        _stage.Run(0.3f);                           // or it would be a double click
+        _stage.Run(0.3f);                           // otherwise this would be a double click
         Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 380));
         _stage.Run(0.6f);
@@ -97,7 +97,7 @@ public sealed class ChestTests : WindowTests
     }
 
     [Fact]
-    public void Each_level_of_the_profile_gives_its_own_reward()
+    public void Each_profile_level_gives_its_own_reward()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 300));
         UI.Show<MainWindow>();

@@ -12,7 +12,7 @@ namespace Korvel.Vosk.Tests;
 public class DeveloperTests
 {
     [Fact]
-    public void The_menu_gives_coins_and_shows_only_what_it_may()
+    public void The_developer_menu_opens_only_if_cheats_are_allowed_and_gives_coins()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -25,7 +25,7 @@ public class DeveloperTests
         Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);
 
         Assert.True(stage.Tap(window, "Open"));
-        Assert.False(stage.Tap(window, "Menu/Level"));              // no menu whose scripts would wait
+        Assert.False(stage.Tap(window, "Menu/Level"));              // no menu is running whose scripts could receive the event
         Assert.Empty(stage.TakeEvents());
         G.ECS!.StartupWorld(EnumWorld.MENU, new WorldData());
         Assert.True(stage.Tap(window, "Menu/Close"));
@@ -36,7 +36,7 @@ public class DeveloperTests
         Assert.Equal(before + 3000, Coins());
         Assert.True(stage.Tap(window, "Menu/Level"));
         Assert.StartsWith("Menu_Restart ", Assert.Single(stage.TakeEvents()));
-        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);         // nothing lies over the fight
+        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);         // closed, so that it does not cover the fight
         Assert.True(stage.Tap(window, "Open"));
 
         Assert.True(stage.Tap(window, "Menu/Windows"));
@@ -49,7 +49,7 @@ public class DeveloperTests
     }
 
     [Fact]
-    public void A_copy_of_a_remote_value_stays_until_it_is_removed()
+    public void A_changed_remote_value_is_kept_until_it_is_removed()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -83,7 +83,7 @@ public class DeveloperTests
     }
 
     [Fact]
-    public void An_edited_argument_keeps_its_place_and_its_type()
+    public void An_edited_argument_of_a_bot_test_keeps_its_position_and_type()
     {
         using var stage = new WindowStage();
         var test = new TestInfo(new()
@@ -105,7 +105,7 @@ public class DeveloperTests
     }
 
     [Fact]
-    public void While_a_number_is_typed_anew_the_test_keeps_the_one_that_it_had()
+    public void A_bot_test_keeps_its_last_number_while_the_input_field_is_empty()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -126,9 +126,9 @@ public class DeveloperTests
         Assert.Empty(stage.Host.Errors);
     }
 
-    /// <summary>The panel has no elements: what a touch means is found by going through its rows once more.</summary>
+    /// <summary>The panel draws itself anew in each frame and has no button objects. A tap is matched to a row by going through all rows again.</summary>
     [Fact]
-    public void The_panel_of_the_bot_adds_edits_and_switches_off_a_test()
+    public void The_panel_of_the_bot_can_add_edit_and_switch_off_a_test()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -162,9 +162,9 @@ public class DeveloperTests
         }
     }
 
-    /// <summary>Nobody answers for half a minute, then one of three does.</summary>
+    /// <summary>No site answers for 40 seconds, then one of three does.</summary>
     [Fact]
-    public void The_window_without_a_connection_comes_and_goes()
+    public void A_window_is_shown_while_there_is_no_internet_connection()
     {
         using var stage = new WindowStage();
         var checker = new SceneObject("Checker").AddComponent<InternetChecker>();
@@ -172,7 +172,7 @@ public class DeveloperTests
         checker.Ask = site => answers && site.Contains("debian") ? Task.FromResult(true) : Task.FromException<bool>(new HttpRequestException());
         var window = UI.Show<NoInternetWindow>();
         stage.Run(40);
-        Assert.True(checker.IsInternetAvailable);                   // switched off
+        Assert.True(checker.IsInternetAvailable);                   // the checker is not enabled yet
         checker.Enable(true);
         stage.Run(20);
         Assert.False(Seen());
@@ -186,7 +186,7 @@ public class DeveloperTests
     }
 
     [Fact]
-    public void A_script_that_fails_is_told_in_the_window_for_a_while()
+    public void The_developer_window_shows_the_error_of_a_script_for_a_while()
     {
         using var stage = new WindowStage();
         BuildSettings.CHEATS_ENABLE = true;

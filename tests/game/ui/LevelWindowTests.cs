@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The windows of a level, used with the finger only.</summary>
+/// <summary>The windows of a fight, without a level behind them.</summary>
 public sealed class LevelWindowTests : WindowTests
 {
     static WeaponData Weapon(string name, EnumUnitEquipmentSlot slot, int ammo = -1) =>
@@ -44,7 +44,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_red_edge_comes_with_a_hit_and_stays_while_health_is_low()
+    public void The_edges_of_the_screen_turn_red_after_a_hit_and_while_health_is_low()
     {
         var hud = UI.Show<PlayerWindow>();
         var edge = hud.Transform.Find("Damage")!.GetComponent<Vignette>()!;
@@ -65,7 +65,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_aim_follows_the_finger_once_it_has_left_the_dead_zone()
+    public void The_crosshair_follows_the_finger_once_it_has_left_the_dead_zone()
     {
         var window = UI.Show<PointAimWindow>();
         var aim = (RectTransform)window.Transform.Find("Aim")!;
@@ -101,13 +101,13 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_finger_that_is_held_while_the_aim_is_away_goes_on_aiming()
+    public void A_finger_held_while_the_crosshair_is_hidden_goes_on_aiming()
     {
         var middle = new Vector2(540, 960);
         var window = UI.Show<PointAimWindow>();
         Pointer.Current.Press(middle);
         _stage.Run(0.1f);
-        window.Hide();                                  // a boss is introduced
+        window.Hide();                                  // as during the introduction of a boss
         _stage.Run(0.1f);
         _stage.TakeEvents();
         window.Show();
@@ -115,7 +115,7 @@ public sealed class LevelWindowTests : WindowTests
         Lift();
 
         window.Hide();
-        Pointer.Current.Press(middle);                  // on nothing: nobody else hears when it is lifted
+        Pointer.Current.Press(middle);                  // there is no element under the finger that would notice when it is lifted
         _stage.Run(0.1f);
         window.Show();
         _stage.Run(0.1f);
@@ -129,7 +129,7 @@ public sealed class LevelWindowTests : WindowTests
 
         window.Hide();
         WindowStage.BeginCampaign();
-        var loading = UI.Show<LoadLevelWindow>();       // pressed too early, and held
+        var loading = UI.Show<LoadLevelWindow>();       // the finger goes down before loading has ended, and stays down
         _stage.Run(0.1f);
         Pointer.Current.Press(middle);
         _stage.Run(0.1f);
@@ -150,10 +150,10 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_aim_meets_what_lies_under_it_but_never_the_own_body()
+    public void The_aimed_point_is_the_first_object_under_the_crosshair_except_the_players_own_body()
     {
-        var eye = new SceneObject("eye").Transform;
-        CameraManager.SetTarget(eye, true);
+        var viewpoint = new SceneObject("viewpoint").Transform;
+        CameraManager.SetTarget(viewpoint, true);
         _stage.Run(0.1f);
         var window = UI.Show<PointAimWindow>();
         window.SetAutoAim(false);
@@ -181,38 +181,38 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void What_was_aimed_at_stays_under_the_aim_when_the_view_moves()
+    public void The_crosshair_stays_on_its_target_when_the_camera_moves()
     {
-        var eye = new SceneObject("eye").Transform;
-        CameraManager.SetTarget(eye, true);
+        var viewpoint = new SceneObject("viewpoint").Transform;
+        CameraManager.SetTarget(viewpoint, true);
         _stage.Run(0.1f);
         var window = UI.Show<PointAimWindow>();
         window.SetAutoAim(false);
         window.InitSensor();
         var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, 16.5f) } };
         wall.AddComponent<BoxCollider>().Size = new(40, 40, 1);
-        _stage.Run(0.5f);                               // until the view has arrived
+        _stage.Run(0.5f);                               // until the camera has arrived
         var target = window.GetWorldAimPos();
 
-        eye.LocalEuler = new(3, 2, 0);
-        eye.Position = new(0.2f, -0.4f, 0);
+        viewpoint.LocalEuler = new(3, 2, 0);
+        viewpoint.Position = new(0.2f, -0.4f, 0);
         _stage.Run(0.5f);
         Assert.NotEqual(540, window.GetScreenAimPos().X, 5f);
         Assert.Equal(0, Vector3.Distance(target, window.GetWorldAimPos()), 0.03f);
 
-        window.HideAim();                               // on the way to the next cover it stays where it is on the glass
+        window.HideAim();                               // while the player runs to the next cover, the crosshair does not move on the screen
         var aim = window.GetScreenAimPos();
-        eye.LocalEuler = new(0, 40, 0);
+        viewpoint.LocalEuler = new(0, 40, 0);
         _stage.Run(0.5f);
         Assert.Equal(aim, window.GetScreenAimPos());
-        window.ShowAim();                               // he is there, and the view still glides to him
-        eye.LocalEuler = new(-20, 0, 0);
+        window.ShowAim();                               // the player has arrived, but the camera is still moving
+        viewpoint.LocalEuler = new(-20, 0, 0);
         _stage.Run(0.1f);
         Assert.Equal(aim, window.GetScreenAimPos());
     }
 
     [Fact]
-    public void Every_button_clicks_but_those_that_are_heard_anyway()
+    public void Buttons_click_unless_they_have_a_sound_of_their_own()
     {
         SoundPlayer.ListenToButtons();
         var heard = new List<string>();
@@ -231,7 +231,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_finger_on_an_ability_that_cannot_be_used_does_nothing()
+    public void A_tap_on_an_ability_that_cannot_be_used_does_nothing()
     {
         UI.Show<PointAimWindow>();
         var window = UI.Show<BoostersWindow>();
@@ -248,7 +248,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_level_stands_still_while_the_pause_is_open()
+    public void The_game_is_frozen_while_the_pause_window_is_open()
     {
         var window = UI.Show<LevelPauseWindow>();
         Assert.True(_stage.Tap(window, "Pause"));
@@ -279,7 +279,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void Damage_shows_at_once_and_leaves_a_part_that_follows()
+    public void A_health_bar_shows_damage_at_once_and_then_shrinks_the_lost_part()
     {
         var bar = Assets.Create<StatBar>("UI/Bars/Enemy");
         float Shown(string part) => bar.Transform.Find("View/" + part)!.GetComponent<Image>()!.FillAmount;
@@ -318,7 +318,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void Rising_texts_are_used_again_also_in_the_next_level()
+    public void Floating_texts_are_reused_and_also_work_in_the_next_level()
     {
         for (int level = 0; level < 2; level++)
         {
@@ -336,7 +336,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_shot_that_ends_a_stage_is_told_before_the_next_stage()
+    public void The_sign_for_a_head_shot_ends_before_the_next_stage_is_announced()
     {
         var goals = UI.Show<GoalsWindow>();
         goals.SetStage(2, 3);
@@ -356,7 +356,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void Numbers_of_automatic_fire_do_not_lie_on_each_other()
+    public void Damage_numbers_of_automatic_fire_do_not_cover_each_other()
     {
         var window = UI.Show<FloatTextWindow>();
         float next = 0;
@@ -378,14 +378,14 @@ public sealed class LevelWindowTests : WindowTests
                     seen++;
                 }
         }
-        Assert.True(hidden < seen * 0.05f, $"{hidden} of {seen}");
+        Assert.True(hidden < seen * 0.05f, $"{hidden} of {seen} pairs of numbers overlap");
     }
 
     [Fact]
-    public void What_is_said_of_a_number_stands_on_it_wherever_it_goes()
+    public void The_word_for_a_critical_hit_stays_above_its_number_while_both_move()
     {
         var window = UI.Show<FloatTextWindow>();
-        foreach (string text in new[] { "14", "17", "crit!" })      // the first one is in the way of the second
+        foreach (string text in new[] { "14", "17", "crit!" })      // the first number pushes the second one aside
             window.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f, isCritical = text != "14" });
         for (int i = 0; i < 20; i++)
         {
@@ -397,9 +397,9 @@ public sealed class LevelWindowTests : WindowTests
         }
     }
 
-    /// <summary>Somebody falls who stands high up at the right, while a lesson is given.</summary>
+    /// <summary>The enemy stands in the upper right of the screen, and a lesson is shown at the same time.</summary>
     [Fact]
-    public void What_is_written_about_a_shot_lies_on_nothing_else()
+    public void Texts_about_a_head_shot_cover_neither_each_other_nor_other_texts()
     {
         var lesson = UI.Show<TutorialWindow>();
         lesson.ShowTextTutorial("Teach/Hide");
@@ -415,7 +415,7 @@ public sealed class LevelWindowTests : WindowTests
         HeadShotWindow? shot = null;
         _stage.Run(0.05f);
         AssertApart();
-        shot = UI.Show<HeadShotWindow>();                   // a little later
+        shot = UI.Show<HeadShotWindow>();                   // this window comes a little later than the texts
         _stage.Run(0.3f);
         AssertApart();
         var written = lesson.Transform.Find("Place/Lesson")!.GetComponent<CanvasGroup>()!;
@@ -434,7 +434,7 @@ public sealed class LevelWindowTests : WindowTests
                 for (int k = i + 1; k < places.Count; k++)
                 {
                     var apart = Vector2.Abs(places[i].Middle - places[k].Middle) - (places[i].Size + places[k].Size) / 2;
-                    Assert.True(apart.X > -1 || apart.Y > -1, $"{places[i]} lies on {places[k]}");
+                    Assert.True(apart.X > -1 || apart.Y > -1, $"{places[i]} covers {places[k]}");
                 }
         }
 
@@ -446,7 +446,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_loading_screen_fills_its_bar_before_it_goes()
+    public void The_loading_screen_fills_its_bar_before_it_closes()
     {
         WindowStage.BeginCampaign();
         var window = UI.Show<LoadLevelWindow>();
@@ -463,7 +463,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_place_whose_map_nobody_has_looked_at_is_seen_while_it_loads()
+    public void The_loading_screen_shows_an_image_of_the_place_as_soon_as_that_is_ready()
     {
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;
@@ -478,11 +478,11 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
-        Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);     // as it ends
+        Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);     // the fade at the end of loading shows the same image
     }
 
     [Fact]
-    public void Arrows_point_to_what_is_outside_the_picture()
+    public void Arrows_point_to_objects_outside_the_screen()
     {
         var panel = UI.Show<AimPanel>();
         var camera = CameraManager.Main.Transform;
@@ -492,7 +492,7 @@ public sealed class LevelWindowTests : WindowTests
         panel.Indicators.AddIndicatorFor(right);
         var arrows = panel.Indicators.Transform.GetChild(0);
         Assert.Equal(1, arrows.ChildCount);
-        foreach (int ahead in new[] { 10, -10 })                // also when the camera has to turn round
+        foreach (int ahead in new[] { 10, -10 })                // in front of the camera, and behind it
         {
             right.Position = camera.Position + camera.Forward * ahead + camera.Right * 20 - Vector3.UnitY;
             _stage.Run(0.1f);
@@ -510,7 +510,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_projectile_tells_what_its_next_step_would_hit()
+    public void A_projectile_reports_what_its_next_step_would_hit()
     {
         var wall = new SceneObject("wall") { Layer = Layers.IndexOf("Wall") };
         wall.AddComponent<BoxCollider>();

@@ -4,11 +4,11 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What is ready and stands in no window yet.</summary>
+/// <summary>Parts of the interface that no window uses yet.</summary>
 public class LibraryTests
 {
     [Fact]
-    public void Goals_that_watch_units_count_and_are_marked_done()
+    public void Goals_about_enemies_count_down_and_are_marked_as_done()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
@@ -32,9 +32,9 @@ public class LibraryTests
         static string Texts(Transform at) => string.Join(' ', at.GetComponentsInChildren<Label>().Select(label => label.Text));
     }
 
-    /// <summary>Two classes are called LevelRewardFiller, so the template names this one in full.</summary>
+    /// <summary>There are two classes called LevelRewardFiller. The template has to use the one of this namespace.</summary>
     [Fact]
-    public void A_new_item_fills_first_by_what_was_won_and_then_by_what_a_video_would_add()
+    public void The_bar_of_a_new_item_shows_what_was_won_and_then_what_a_video_would_add()
     {
         using var stage = new WindowStage();
         var ground = UI.Show<StartLevelWindow>();
@@ -59,7 +59,7 @@ public class LibraryTests
     }
 
     [Fact]
-    public void A_button_changes_its_plate_with_its_priority()
+    public void The_background_of_a_button_depends_on_its_priority()
     {
         using var stage = new WindowStage();
         var button = new SceneObject("Button");
@@ -70,9 +70,9 @@ public class LibraryTests
         Assert.Equal("accentPriorityButton", image.Sprite.Name);
     }
 
-    /// <summary>Empty as it is, it must not stand between the player and what lies below.</summary>
+    /// <summary>This window is as large as the screen, but empty.</summary>
     [Fact]
-    public void The_layer_before_a_level_leaves_other_windows_their_touches()
+    public void The_window_before_a_level_lets_taps_through_to_other_windows()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What the player buys with the finger.</summary>
+/// <summary>Buying and upgrading in the market, by taps.</summary>
 public sealed class MarketTests : WindowTests
 {
     const string Page = "Pages/Content/Market/", Clothes = Page + "Sections/Section2/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
@@ -35,12 +35,12 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void A_thing_is_bought_for_its_price_once_the_player_has_said_yes()
+    public void An_item_is_bought_for_its_price_after_the_player_has_confirmed()
     {
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
         Assert.True(_stage.Tap(_menu, Clothes + FirstOffer + "/Buy"));
-        Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // no money
+        Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // says that there are not enough coins
         _stage.Run(0.3f);
         _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
         _stage.Run(0.6f);
@@ -64,7 +64,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void Who_was_asked_twice_pays_once()
+    public void Two_quick_taps_on_a_price_buy_only_one_item()
     {
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 500));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
@@ -78,7 +78,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void Closed_sections_come_last_and_open_with_the_levels_that_are_won()
+    public void Locked_sections_come_last_and_open_with_the_levels_that_are_won()
     {
         var market = _menu.GetMarket()!;
         Assert.Equal((0, 2), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(Helmet)));
@@ -90,13 +90,13 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.2f);
         _menu = UI.Show<MainWindow>();
         _stage.Run(0.1f);
-        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // behind the two that have opened
+        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // behind the two sections that have opened
     }
 
     [Fact]
-    public void A_mark_leads_to_what_lies_in_the_bag()
+    public void Marks_lead_to_owned_items_that_are_not_worn()
     {
-        Assert.Equal((false, false), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab0/Dot")));     // the pistol is worn
+        Assert.Equal((false, false), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab0/Dot")));     // no marks, because the pistol is worn
         Owned.AddItem(LootSpawn.Create(Helmet, 1));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(2);
@@ -104,7 +104,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void Each_section_shows_its_own_things_on_its_stage()
+    public void Each_section_shows_its_own_items_and_only_one_of_them_has_a_preview()
     {
         var market = _menu.GetMarket()!;
         uint vest = G.Configs.Get<ConfBase>("@outfits/vest/market").id;
@@ -122,7 +122,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void A_whole_kind_of_weapon_is_improved_for_all_of_its_price_or_not_at_all()
+    public void A_market_upgrade_is_sold_only_for_its_full_price()
     {
         var table = G.Configs.Get<ConfItemStats>("@upgrades/pistol");
         const string Panel = Page + "Upgrade/", Gain = Panel + "Stats/UpgradeStat(Clone)/Gain";
@@ -153,7 +153,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
 
-        var market = _menu.GetMarket()!;                // another kind, and a weapon that differs from the first of it
+        var market = _menu.GetMarket()!;                // a weapon whose values differ from those of the first one of its type
         uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
@@ -162,9 +162,9 @@ public sealed class MarketTests : WindowTests
             _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
-    /// <summary>Whoever taps quickly asks while the question before still goes, or answers one that brings the next.</summary>
+    /// <summary>A quick player can cause a new question while the last one still closes, or by answering the last one.</summary>
     [Fact]
-    public void A_question_that_is_asked_while_the_one_before_closes_comes_after_it()
+    public void A_question_waits_until_the_one_before_has_closed()
     {
         string said = "";
         WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", static () => WindowsHelper.ShowConfirmationWindow("Pause/Leave", static () => { }));
@@ -183,7 +183,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void What_a_season_pays_leads_to_its_page()
+    public void Offers_that_are_season_rewards_lead_to_the_page_of_the_season()
     {
         var market = _menu.GetMarket()!;
         uint vest = G.Configs.Get<ProtoOutfitEquipment>("@outfits/vest/season").id;
@@ -199,7 +199,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void What_is_bought_is_plain_and_lies_in_the_bag()
+    public void Bought_items_are_common_and_not_put_on()
     {
         var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1);
         var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/submachine_gun"));
@@ -211,7 +211,7 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void An_offer_says_whether_it_can_be_had()
+    public void An_offer_knows_whether_the_player_can_buy_it()
     {
         var price = new ConfPrice { proto_id = (uint)EnumStock.MONEY, amount = 10 };
         MarketOffer Offer(EnumMarketItemType type, uint amount) => new(new()
@@ -227,8 +227,8 @@ public sealed class MarketTests : WindowTests
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
-        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // another one of its kind is worn
+        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // the player owns it, but wears another weapon of this kind
         G.Character.Equipment.EquipFromInventory(Owned.GetAllItems().Find(static item => item.ProtoId == Shotgun), Owned);
-        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // none in the bag: here is another one
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the only one is worn, so the market offers another
     }
 }

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The windows of the menu, used with the finger only.</summary>
+/// <summary>The pages of the main menu and the windows that they open.</summary>
 public sealed class MenuWindowTests : WindowTests
 {
     const string Page = "Pages/Content/Level/", Map = Page + "Map/Yard(Clone)/";
@@ -16,7 +16,10 @@ public sealed class MenuWindowTests : WindowTests
     static void Win(int level, int stars)
     {
         var won = Location.GetLevel(WorldNavigator.Levels[level].id)!;
-        (won.IsCompleted, won.StarOne, won.StarTwo, won.StarThree) = (true, stars > 0, stars > 1, stars > 2);
+        won.IsCompleted = true;
+        won.StarOne = stars > 0;
+        won.StarTwo = stars > 1;
+        won.StarThree = stars > 2;
     }
 
     MainWindow ShowMenu()
@@ -27,17 +30,17 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_page_that_is_not_open_yet_is_locked_from_the_first_picture() =>
+    public void A_locked_page_shows_its_lock_from_the_first_frame() =>
         Assert.Equal((true, false), (IsSeen(UI.Show<MainWindow>(), "Menu/Operations/Locked"), IsSeen(UI.GetWindow<MainWindow>()!, "Menu/Campaign/Locked")));
 
-    /// <summary>The next one, too: who beats a boss goes there without seeing its map.</summary>
+    /// <summary>The next location needs its image early, too: after a boss the player goes there without opening its map.</summary>
     [Fact]
-    public void A_location_is_photographed_for_its_loading_screen_while_the_map_is_seen()
+    public void Images_for_loading_screens_are_drawn_while_the_map_is_open()
     {
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;
         ShowMenu();
-        _stage.Run(2);            // until it stands still and nothing covers it
+        _stage.Run(2);            // until the menu does not move any more
         var town = WorldNavigator.Locations[1];
         var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
         Assert.Null(LocationPicture.Of(town));
@@ -49,7 +52,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void Vibration_can_be_switched_where_something_can_shake()
+    public void Vibration_can_be_switched_only_if_the_device_can_vibrate()
     {
         var window = UI.Show<SettingsWindow>();
         _stage.Run(0.5f);
@@ -88,7 +91,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.True(IsSeen(menu, Map + "Next"));
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
-        // The end of a location opens the next one, at its first level; after the last there is nothing more to point at.
+        // A won location opens the next one at its first level. After the last location no arrow points to a next level.
         uint first = 0;
         foreach (var conf in WorldNavigator.Locations)
         {
@@ -114,7 +117,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_saved_game_goes_on_behind_a_level_that_is_newer()
+    public void A_level_added_by_an_update_does_not_set_the_player_back()
     {
         var data = new DataGame();
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
@@ -133,7 +136,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void Arrows_lead_to_the_maps_of_all_locations_that_were_reached()
+    public void Arrows_lead_to_the_maps_of_all_locations_that_the_player_has_reached()
     {
         var first = WorldNavigator.Locations[0];
         for (uint i = first.start_level_index; i <= first.finish_level_index; i++)
@@ -153,19 +156,19 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_swipe_brings_the_map_beside_it_and_turns_the_page_where_there_is_none()
+    public void A_swipe_shows_the_next_map_or_the_next_page_if_there_is_no_such_map()
     {
         var first = WorldNavigator.Locations[0];
         for (uint i = first.start_level_index; i <= first.finish_level_index; i++)
             Win((int)i, stars: 1);
         var menu = ShowMenu();
-        foreach (var (from, way, map, page) in new (string From, Vector2 Way, string Map, int Page)[]
+        foreach (var (from, swipe, map, page) in new (string From, Vector2 Swipe, string Map, int Page)[]
         {
             ("Map", new(40, 0), "2. ", 0),              // too short
             ("Map", new(30, 300), "2. ", 0),            // upwards
             ("Map", new(300, 20), "1. ", 0),
             ("Map", new(-300, 20), "2. ", 0),
-            ("Card/Info", new(300, 0), "1. ", 0),       // begins on a button, which then does nothing
+            ("Card/Info", new(300, 0), "1. ", 0),       // begins on a button, which must not react
             ("Map", new(-300, 0), "2. ", 0),
             ("Map", new(-300, 0), "2. ", 1),            // there is no third map yet
         })
@@ -173,9 +176,9 @@ public sealed class MenuWindowTests : WindowTests
             var start = WindowStage.PixelOf((RectTransform)menu.Transform.Find(Page + from)!);
             Pointer.Current.Press(start);
             _stage.Run(0.02f);
-            Pointer.Current.Move(start + way);
+            Pointer.Current.Move(start + swipe);
             _stage.Run(0.02f);
-            Pointer.Current.Release(start + way);
+            Pointer.Current.Release(start + swipe);
             _stage.Run(0.5f);
             Assert.StartsWith(map, TextOf(menu, Page + "Title"));
             Assert.Equal(page, menu.GetActiveScreen());
@@ -184,7 +187,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_price_of_a_level_is_red_only_as_long_as_there_is_too_little_energy()
+    public void The_price_of_a_level_is_red_while_there_is_too_little_energy()
     {
         var menu = ShowMenu();
         Assert.Contains("red", TextOf(menu, Page + "Card/Play/Cost"));
@@ -195,7 +198,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void What_changed_on_another_page_is_on_the_level_card()
+    public void The_level_card_shows_changes_made_on_another_page()
     {
         var menu = ShowMenu();
         string power = TextOf(menu, Page + "Card/Power");
@@ -207,9 +210,9 @@ public sealed class MenuWindowTests : WindowTests
         Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));
     }
 
-    /// <summary>The settings lie over the menu: what is behind them has to follow at once.</summary>
+    /// <summary>The player changes the language in a window above the menu, so the menu does not open again.</summary>
     [Fact]
-    public void A_new_language_reaches_all_pages()
+    public void A_new_language_changes_the_texts_of_all_pages_at_once()
     {
         var menu = ShowMenu();
         G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
@@ -238,7 +241,7 @@ public sealed class MenuWindowTests : WindowTests
             Enumerable.Range((int)location.start_level_index, (int)(location.finish_level_index - location.start_level_index) + 1)));
 
     [Fact]
-    public void A_level_is_started_from_its_card_and_from_its_description()
+    public void A_level_can_be_started_from_its_card_and_from_its_description()
     {
         Win(0, stars: 1);
         var menu = ShowMenu();
@@ -256,7 +259,7 @@ public sealed class MenuWindowTests : WindowTests
         _stage.Run(0.4f);
         Assert.False(UI.IsShowed<LevelInfoWindow>());
 
-        // A level that was won is played again for the stars that are missing.
+        // A won level can be played again for its missing stars.
         UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<LevelInfoWindow>()!, "Card/Play"));
@@ -266,7 +269,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_card_that_still_closes_opens_again_for_whoever_taps()
+    public void A_card_that_is_still_closing_opens_again_after_a_tap()
     {
         var menu = ShowMenu();
         _stage.Tap(menu, Page + "Card/Info");
@@ -278,7 +281,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_level_with_all_its_stars_plays_itself_once_or_ten_times()
+    public void A_level_with_all_its_stars_can_play_itself_once_or_ten_times()
     {
         Win(0, stars: 3);
         ShowMenu();
@@ -296,9 +299,9 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color once; without one there is a sign of its own.</summary>
+    /// <summary>Each color appears once. A level without colors has a sign for that.</summary>
     [Fact]
-    public void A_level_says_which_colors_it_asks_for()
+    public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {
         foreach (var (colors, shown) in new (EnumColorMarkType[], string[])[]
         {
@@ -317,9 +320,9 @@ public sealed class MenuWindowTests : WindowTests
         }
     }
 
-    /// <summary>2,000 rolls of each sheet meet the least and the greatest amount, and nothing beyond them.</summary>
+    /// <summary>Of 2,000 random rewards from each loot table, the smallest and the largest have to be exactly the shown limits.</summary>
     [Fact]
-    public void What_a_level_can_bring_is_what_its_card_says()
+    public void The_card_of_a_level_shows_the_real_limits_of_its_rewards()
     {
         foreach (uint id in WorldNavigator.Levels.Select(static level => level.reward_loot_table).Distinct())
         {
@@ -337,7 +340,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void Enough_stars_give_their_reward_once()
+    public void Collecting_enough_stars_gives_a_reward_once()
     {
         uint money = (uint)EnumStock.MONEY;
         for (int i = 0; i < 3; i++)
@@ -359,7 +362,7 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_menu_that_is_closed_leaves_no_listener_behind()
+    public void A_closed_menu_leaves_no_animations_or_listeners_behind()
     {
         long Listeners() => _stage.Host.Store<Tweens>().Count;
         for (int i = 0; i < 10; i++)

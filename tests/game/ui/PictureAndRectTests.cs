@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Tests;
 public class PictureAndRectTests
 {
     [Fact]
-    public void A_rectangle_knows_how_much_of_it_is_seen()
+    public void Rectangles_report_how_much_of_them_is_visible()
     {
         using var stage = new WindowStage(540, 960);
         var box = EngineObject.Instantiate(Resources.Load<SceneObject>("UI/Elements/WideRewardCell")!);
@@ -32,7 +32,7 @@ public class PictureAndRectTests
     }
 
     [Fact]
-    public void Values_count_up_on_a_label_and_switch_objects()
+    public void Components_can_count_up_a_label_and_switch_an_object_by_a_value()
     {
         G.AddComponentTypes();
         using var host = new Host(new() { Content = new MemoryContent { ["templates/Part.yaml"] =
@@ -54,7 +54,7 @@ public class PictureAndRectTests
         part.GetComponent<ValueActivator>()!.SetValue(1);
         Assert.True(part.ActiveSelf);
 
-        // It follows what moves meanwhile.
+        // The movement follows its target, which is moved meanwhile.
         var (goal, mover) = (new SceneObject("Goal").Transform, new SceneObject("Mover").Transform);
         mover.DOMoveInTargetLocalSpace(goal, Vector3.UnitY, 1);
         goal.Position = new(5, 0, 0);
@@ -70,7 +70,7 @@ public class PictureAndRectTests
     }
 
     [Fact]
-    public void A_stock_shows_its_model_which_all_share_or_its_icon()
+    public void Items_with_a_model_share_one_image_of_it_and_others_show_their_icon()
     {
         using var stage = new WindowStage();
         RawImage Shown(ProtoStock stock)

@@ -7,7 +7,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The windows after a fight, and small ones that scripts show.</summary>
+/// <summary>The windows after a fight, and small windows that scripts show.</summary>
 public sealed class ResultWindowTests : WindowTests
 {
     const uint Money = (uint)EnumStock.MONEY;
@@ -16,7 +16,7 @@ public sealed class ResultWindowTests : WindowTests
 
     static ConfLevel First => WorldNavigator.Levels[0];
 
-    /// <summary>A won level whose first two tasks are done.</summary>
+    /// <summary>Shows the victory window for a level whose first two tasks are done.</summary>
     WinWindow Win(params Item[] loot)
     {
         var level = Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!;
@@ -32,12 +32,12 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_win_is_counted_to_the_last_coin()
+    public void The_victory_window_shows_all_coins_and_new_stars()
     {
         var window = Win(LootSpawn.Create(Money, 120), LootSpawn.Create(Money, 80), LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 2));
         long ofStars = First.star_1_reward + First.star_2_reward;
         Assert.Equal(200 + ofStars, window.TotalReward);
-        Assert.Equal(0, G.Character.Inventory.GetTotalAmount(Money));      // it is the player's already: the window only shows it
+        Assert.Equal(0, G.Character.Inventory.GetTotalAmount(Money));      // the window shows the reward, but does not give it
         Assert.Equal(2, window.Transform.Find("Card/Rewards")!.GetComponentsInChildren<RewardItemView>().Count);
         Assert.False(IsSeen(window, "Next"));
         _stage.Run(1.3f);
@@ -56,7 +56,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_star_from_before_is_held_and_pays_nothing_again()
+    public void A_star_from_an_earlier_victory_is_shown_but_not_paid_again()
     {
         Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!.StarThree = true;
         var window = Win();
@@ -68,9 +68,9 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(First.star_1_reward + First.star_2_reward, window.TotalReward);
     }
 
-    /// <summary>One tap too many is not meant for what lay under the window that it has closed.</summary>
+    /// <summary>A player who taps once more than needed must not hit a button of the victory window, which lies below.</summary>
     [Fact]
-    public void Neither_a_video_nor_the_next_level_lies_where_a_reward_was_claimed()
+    public void Buttons_that_take_a_reward_do_not_lie_over_buttons_of_the_victory_window()
     {
         var win = Win();
         (Window Window, string Claim)[] rewards =
@@ -83,12 +83,12 @@ public sealed class ResultWindowTests : WindowTests
             {
                 var (one, other) = ((RectTransform)window.Transform.Find(claim)!, (RectTransform)win.Transform.Find(below)!);
                 float apart = MathF.Abs(one.Position.Y - other.Position.Y), touching = (one.Height + other.Height) / 2;
-                Assert.True(apart >= touching, $"{window.Name}/{claim} and {below}: {apart} apart, {touching} high");
+                Assert.True(apart >= touching, $"{window.Name}/{claim} and {below}: {apart} apart instead of {touching}");
             }
     }
 
     [Fact]
-    public void Coins_do_not_fly_over_a_window_that_opens()
+    public void Flying_coins_disappear_when_a_window_opens()
     {
         var counters = UI.Show<StockCountersWindow>();
         counters.ShowScreenCoins();
@@ -102,7 +102,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_level_that_begins_says_which_stars_are_held()
+    public void The_start_of_a_level_shows_which_stars_the_player_has()
     {
         var level = Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!;
         level.StarTwo = true;
@@ -112,15 +112,15 @@ public sealed class ResultWindowTests : WindowTests
         var stars = window.Transform.Find("Stars")!;
         Assert.Equal([false, true, false], Enumerable.Range(0, stars.ChildCount).Select(i => stars.GetChild(i).Find("Star")!.Object.ActiveSelf));
         var home = stars.LocalPosition;
-        window.Transform.LocalPosition = new(0, 800, 0);        // as the view rides to a boss
+        window.Transform.LocalPosition = new(0, 800, 0);        // as when the camera moves to a boss
         _stage.Run(0.1f);
         Assert.Equal(home, stars.LocalPosition);
         window.Close();
     }
 
-    /// <summary>It is what was seen as the finger went down, also when he lifts it late.</summary>
+    /// <summary>The amount on the button keeps changing. What counts is the amount at the moment when the finger went down.</summary>
     [Fact]
-    public void The_video_after_a_victory_pays_what_its_button_says()
+    public void The_video_after_a_victory_pays_the_amount_on_its_button()
     {
         var network = new FakeMediation();
         OutsideServices.Current.Mediation = network;
@@ -167,7 +167,7 @@ public sealed class ResultWindowTests : WindowTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void What_the_player_writes_goes_where_the_window_says(bool handsOn)
+    public void Feedback_of_the_player_goes_where_the_window_says(bool handsOn)
     {
         var makers = new Makers();
         if (handsOn)
@@ -183,7 +183,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(window, "Card/Rating/Stars/3/Full"));
         Assert.True(_stage.Tap(window, "Card/Rating/Rate"));
         Assert.Equal(Localization.Translate(handsOn ? "Rate/Sent" : "Rate/Kept", new Dictionary<string, string> { ["FILE"] = "feedback.txt" }), TextOf(window, "Card/Feedback/Note"));
-        foreach (char letter in "More boats")                       // typed at once, and the space bar presses no button
+        foreach (char letter in "More boats")                       // typed without touching the field; the space bar must not press a button
         {
             Keyboard.Current.Press(char.ToUpperInvariant(letter));
             Keyboard.Current.Type(letter);
@@ -195,7 +195,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_win_that_is_left_at_once_leaves_nothing_running()
+    public void Leaving_the_victory_window_early_stops_everything_it_has_begun()
     {
         Win(LootSpawn.Create(Money, 10)).StartClosing();
         _stage.Run(6);
@@ -204,7 +204,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_script_can_offer_one_way_on_instead()
+    public void A_script_can_replace_the_exit_buttons_of_the_victory_window_with_a_single_one()
     {
         G.TaskTracker.Track(Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!);
         var window = UI.Show<WinWindow>();
@@ -218,7 +218,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_lost_level_offers_the_way_back_a_little_later()
+    public void The_defeat_window_shows_its_exit_buttons_a_little_later()
     {
         var window = UI.Show<LoseWindow>();
         window.ShowAppear(1, 1, canBackToMap: true);
@@ -234,7 +234,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_fallen_player_has_some_seconds_to_decide()
+    public void The_offer_of_a_second_life_ends_after_ten_seconds()
     {
         var window = UI.GetOrCreate<ReviveWindow>();
         window.SetFreeRevive(true);
@@ -242,7 +242,7 @@ public sealed class ResultWindowTests : WindowTests
         window.Show();
         _stage.Run(0.1f);
         Assert.True(IsSeen(window, "Hint"));
-        _stage.Tap(window, "Revive");                   // he reached for his medkit, which lay there
+        _stage.Tap(window, "Revive");                   // this early tap was meant for the medkit, whose button was there before
         Assert.Empty(_stage.TakeEvents());
         _stage.Run(0.5f);
         Assert.True(_stage.Tap(window, "Revive"));
@@ -258,7 +258,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Empty(_stage.TakeEvents());
         window.Show();
         _stage.Run(1);
-        Host.Current.Focus(false);                  // he answers his mail
+        Host.Current.Focus(false);                  // the time stops while the player uses another program
         _stage.Run(20);
         Assert.Empty(_stage.TakeEvents());
         Host.Current.Focus(true);
@@ -267,7 +267,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void Whoever_touches_the_button_as_the_time_ends_gets_up()
+    public void A_touch_that_begins_before_the_time_is_up_still_gives_a_second_life()
     {
         for (float touch = 9.9f; touch < 10.05f; touch += 0.02f)
         {
@@ -288,7 +288,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_boss_is_described_or_gives_his_reward()
+    public void The_window_of_a_boss_describes_him_or_gives_his_reward()
     {
         var window = UI.GetOrCreate<BossDescriptionWindow>();
         window.SetBoss(BossHelper.GetBossConf(0)!, 1200);
@@ -305,14 +305,14 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(window, "Take"));
         Assert.False(window.IsVisible());
 
-        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // he has left it already
+        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // the reward has been taken already
         window.EnableDefaultState();
         window.Show();
         Assert.Equal((true, false), (IsSeen(window, "Card/Strips"), IsSeen(window, "Card/Facts/Reward")));
     }
 
     [Fact]
-    public void Words_of_a_text_open_a_page()
+    public void Links_in_a_text_open_a_web_page()
     {
         var opened = new List<string>();
         _stage.Host.AddressOpened += page => opened.Add(page.AbsoluteUri);
@@ -331,7 +331,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_lesson_lies_on_no_sign()
+    public void A_lesson_moves_out_of_the_way_of_a_sign()
     {
         var signs = UI.Show<TransformContainerWindow>();
         var window = UI.Show<TutorialWindow>();
@@ -353,7 +353,7 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_strict_lesson_leaves_only_its_button_free()
+    public void A_strict_lesson_leaves_only_its_own_button_usable()
     {
         UI.Show<MainWindow>();
         var menu = UI.GetWindow<MainWindow>()!;
@@ -375,7 +375,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(menu, "Pages/Content/Level/Settings"));
         Assert.True(UI.IsShowed<SettingsWindow>());
 
-        // What it was about has gone.
+        // The lesson ends if its button is removed.
         window.SetTarget(play, canUseBlockingScreen: true);
         menu.Close();
         _stage.Run(0.1f);

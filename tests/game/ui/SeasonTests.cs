@@ -6,7 +6,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A season from its first to its last tier, by the finger and with the clock moved.</summary>
+/// <summary>One season from its first to its last tier. Tests change the saved times instead of waiting.</summary>
 public sealed class SeasonTests : WindowTests
 {
     const string Page = "Pages/Content/Pass/", Tiers = Page + "Rewards/List/Content";
@@ -36,13 +36,13 @@ public sealed class SeasonTests : WindowTests
         base.Dispose();
     }
 
-    /// <summary>The menu looks at them every second.</summary>
+    /// <summary>The menu reads these values every second, but each error may be logged only once.</summary>
     [Fact]
-    public void Lengths_from_afar_that_are_none_leave_the_built_in_ones_and_are_told_once()
+    public void Invalid_season_lengths_from_remote_settings_are_reported_once_and_not_used()
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "BattlePassDuration = 0:00:00:00\nTimeBetweenBattlePasses = soon\n");
-        var told = new List<string>();
-        Log.OnError = told.Add;
+        var errors = new List<string>();
+        Log.OnError = errors.Add;
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
@@ -51,20 +51,17 @@ public sealed class SeasonTests : WindowTests
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
         Log.OnError = null;
-        Assert.Equal(2, told.Count);
+        Assert.Equal(2, errors.Count);
         Assert.Equal(DateTime.UtcNow.AddDays(2), Save.BattlePass.RollTimestamp, TimeSpan.FromMinutes(1));
     }
 
-    /// <summary>
-    /// A clock that is wrong by so many days, and right again. A season ends only when its end has passed, and then gives what was reached; what
-    /// lies ahead begins at once.
-    /// </summary>
+    /// <summary>The clock is wrong by some days, then right again. The player has to get each reward exactly once.</summary>
     [Theory]
     [InlineData(365)]
     [InlineData(8)]
     [InlineData(-8)]
     [InlineData(-365)]
-    public void A_wrong_clock_takes_nothing_that_was_reached(int days)
+    public void A_wrong_clock_takes_away_no_season_rewards(int days)
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         G.Season.AddExp(15);
@@ -80,12 +77,16 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal((50, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/charm/tier_1"))));
     }
 
-    /// <summary>The clock goes ahead when all that is saved goes back.</summary>
-    static void SetClock(TimeSpan ahead) => (Save.BattlePass.RollTimestamp, Save.BattlePass.StartTimestamp, Save.BattlePass.EndTimestamp) =
-        (Save.BattlePass.RollTimestamp - ahead, Save.BattlePass.StartTimestamp - ahead, Save.BattlePass.EndTimestamp - ahead);
+    /// <summary>Moves the clock ahead by moving all saved times back.</summary>
+    static void SetClock(TimeSpan ahead)
+    {
+        Save.BattlePass.RollTimestamp -= ahead;
+        Save.BattlePass.StartTimestamp -= ahead;
+        Save.BattlePass.EndTimestamp -= ahead;
+    }
 
     [Fact]
-    public void A_touch_takes_one_reward_and_the_list_goes_to_the_first_that_is_left()
+    public void A_tap_takes_one_reward_and_the_list_scrolls_to_the_first_one_that_is_left()
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
@@ -108,7 +109,7 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
-    public void Clothes_from_the_season_are_as_good_as_their_tier_and_marked_not_put_on()
+    public void Season_clothes_have_the_level_of_their_tier_and_are_marked_as_better_but_not_put_on()
     {
         var own = LootSpawn.Create(IdOf("@outfits/helmet/market"), 1);
         own.SetCraftLevel(3);
@@ -124,17 +125,17 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
-    public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
+    public void Season_rewards_are_given_once_and_those_that_are_left_when_the_season_ends()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
-        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first one
+        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first season
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
         Assert.Equal(("0/10", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
-        // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.
+        // An operation, two stars and a won level give 40 points. The first two tiers take 10 each, the third takes 40.
         G.LMemory.SetInt(Season.Operations, 1);
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 2, 0);
         G.Season.AddExp(Season.WinExp);
@@ -154,7 +155,7 @@ public sealed class SeasonTests : WindowTests
             Assert.Equal(50, Owned.GetTotalAmount(EnumStock.MONEY));
         }
 
-        // 910 points are all tiers.
+        // 910 points are enough for all tiers.
         G.Season.AddExp(910);
         _stage.Run(2.5f);
         Assert.Equal(("max", "20", 50), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
@@ -171,6 +172,6 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(2.5f);
         G.Season.AddExp(1000);
         G.Season.Collect(20, isFree: false);
-        Assert.Equal(1, Owned.GetTotalAmount(IdOf("@outfits/trousers/season")));       // each season ends with another thing
+        Assert.Equal(1, Owned.GetTotalAmount(IdOf("@outfits/trousers/season")));       // the last reward is different in each season
     }
 }

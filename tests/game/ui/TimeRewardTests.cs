@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Rewards for coming back, which this build does not open.</summary>
+/// <summary>Windows that reward the player for the time away and for each new day. This version of the game never opens them.</summary>
 public sealed class TimeRewardTests : WindowTests
 {
     const string Take = "Card/Choice/Take/Button";
@@ -14,7 +14,7 @@ public sealed class TimeRewardTests : WindowTests
     static int Owned(EnumStock stock) => (int)G.Character.Inventory.GetTotalAmount(stock);
 
     [Fact]
-    public void Hours_away_and_the_day_are_paid_once_and_the_menu_comes_back()
+    public void Time_rewards_are_paid_once_and_then_the_menu_comes_back()
     {
         UI.Show<OfflineWindow, int>(120);
         _stage.Run(3);

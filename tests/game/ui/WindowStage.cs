@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The game's windows on its own templates and design data, without its start and without scripts that answer.</summary>
+/// <summary>Shows the game's windows with the real content, but without start-up, a level, or scripts that answer their events.</summary>
 public sealed class WindowStage : IDisposable
 {
     const float Frame = 0.02f;
@@ -41,7 +41,7 @@ public sealed class WindowStage : IDisposable
 
     public Host Host { get; }
 
-    /// <summary>A new player at the start of the game's own campaign.</summary>
+    /// <summary>Starts the campaign as a new player.</summary>
     public static void BeginCampaign()
     {
         var data = new DataGame();
@@ -59,7 +59,7 @@ public sealed class WindowStage : IDisposable
             Host.Step(Frame);
     }
 
-    /// <summary>The events that windows have posted since the last time, with the numbers that came along.</summary>
+    /// <summary>Removes the events that windows have sent, and returns their names with their numbers.</summary>
     public List<string> TakeEvents()
     {
         var names = new List<string>();
@@ -75,7 +75,7 @@ public sealed class WindowStage : IDisposable
         return names;
     }
 
-    /// <summary>With the finger, on the middle of an element of a window; false when something else lies over it.</summary>
+    /// <summary>Taps the middle of an element. Returns false if something else covers it.</summary>
     public bool Tap(Window window, string path)
     {
         var element = (RectTransform)window.Transform.Find(path)!;

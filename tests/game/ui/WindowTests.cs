@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Tests on a stage with the game's windows. None may leave an error in the log.</summary>
+/// <summary>Base of tests that use the game's windows. A test fails if the log contains an error at its end.</summary>
 public abstract class WindowTests : IDisposable
 {
     protected readonly WindowStage _stage = new();

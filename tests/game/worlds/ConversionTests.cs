@@ -23,7 +23,7 @@ public class ConversionTests
         """;
 
     [Fact]
-    public void Objects_of_a_scene_become_what_it_says_and_areas_know_who_is_inside()
+    public void Objects_of_a_scene_become_entities_with_their_values_and_areas_list_the_entities_inside()
     {
         G.AddComponentTypes();
         using var host = new Host(new() { Content = new MemoryContent { ["templates/Crate.yaml"] = Crate } });
@@ -47,7 +47,7 @@ public class ConversionTests
         Assert.Equal((2, true), (entity.Get<ecs.CollisionRect>().width, entity.Has<ecs.CollisionAreaSyncPosWithTRSTag>()));
         Assert.Equal(40, entity.Get<ecs.ViewLimits>().MaxHorizontalAngle.Y);
 
-        // A collider on a child counts for its entity, on the way in and on the way out.
+        // A collider of a child object counts for the whole entity, when it enters and when it leaves.
         var inside = area.GetComponent<EntityProvider>()!.Entity.Get<ecs.EntitiesInTrigger>().Entities!;
         wheel.Object.AddComponent<SphereCollider>();
         crate.AddComponent<RigidBody>().IsKinematic = true;

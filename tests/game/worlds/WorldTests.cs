@@ -95,7 +95,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void A_script_that_fails_ends_alone_and_the_next_frame_is_whole()
+    public void A_failing_script_ends_alone_and_the_next_frame_is_complete()
     {
         var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem(), new Doing(_log, "after"));
         Start(EnumWorld.LEVEL, new Doing(_log, "level"));
@@ -111,7 +111,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void A_script_is_stopped_without_another_tick_and_may_leave_its_entity()
+    public void A_stopped_script_does_not_run_again_and_its_entity_can_be_kept()
     {
         var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
         Entity stopped = Run(world, "Good"), kept = Run(world, "Short");
@@ -123,7 +123,7 @@ public sealed class WorldTests : IDisposable
         Assert.True(!stopped.IsAlive && kept.IsAlive);
         Assert.True(ScriptNatives.IsRunScriptSuccess(kept));
 
-        // It goes once nothing holds it; until then it can run the next script.
+        // A kept entity can run another script. It is destroyed only after its ManualDestroyTag was removed.
         ScriptNatives.StartScriptOnEntity(kept, new ConfQuill { module = "m", fn = "m.Good" }, null!);
         Assert.False(ScriptNatives.IsRunScriptSuccess(kept));
         kept.Get<ecs.RunScript>().force_stop = true;
@@ -135,7 +135,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void A_script_on_an_entity_takes_the_place_of_the_one_before()
+    public void A_new_script_on_an_entity_replaces_the_one_before()
     {
         var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
         var entity = Run(world, "Waits");
@@ -151,7 +151,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void A_world_goes_with_all_its_scripts_also_when_some_leave_badly()
+    public void Destroying_a_world_ends_all_its_scripts_even_if_some_fail_while_they_end()
     {
         var world = Start(EnumWorld.LEVEL, new ecs.UpdateScriptSystem(), new Doing(_log, "rest"));
         string before = FramesAndFibers();
@@ -169,7 +169,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_of_a_world_that_one_of_them_destroys_can_finish_their_frame()
+    public void When_a_script_destroys_its_world_the_other_scripts_can_finish_their_frame()
     {
         var world = Start(EnumWorld.MENU, new ecs.UpdateScriptSystem());
         Run(world, "Looks");
@@ -182,7 +182,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void Worlds_may_be_made_and_destroyed_while_worlds_run()
+    public void Worlds_can_be_created_and_destroyed_while_worlds_are_updated()
     {
         EntityWorld? level = null;
         Start(EnumWorld.GAME, new Doing(_log, "game", () =>
@@ -191,7 +191,7 @@ public sealed class WorldTests : IDisposable
                 level = Start(EnumWorld.LEVEL, new Doing(_log, "level"), new Doing(_log, "level's end", () => _worlds.Destroy(EnumWorld.LEVEL)), new Doing(_log, "rest"));
         }));
         _worlds.Update();
-        // Made in the pass, it runs in it; destroyed from inside its own list, the list still runs to its end.
+        // A new world is updated in the same pass. A world that its own system destroys still runs its remaining systems.
         Assert.Equal("game, level, level's end, rest, level ends, level's end ends, rest ends", Take());
         Assert.True(level!.IsDestroyed && !_worlds.Has(EnumWorld.LEVEL));
         _worlds.Update();
@@ -206,7 +206,7 @@ public sealed class WorldTests : IDisposable
     [Theory]
     [InlineData(EnumWorld.MENU)]
     [InlineData(EnumWorld.GAME)]
-    public void The_world_behind_one_that_ends_misses_its_turn_in_that_run(EnumWorld ending)
+    public void The_world_after_a_destroyed_one_is_skipped_in_that_update(EnumWorld ending)
     {
         Start(EnumWorld.GAME, new Doing(_log, "game"));
         Start(EnumWorld.MENU, new Doing(_log, "menu", () => _worlds.Destroy(ending)));
@@ -229,7 +229,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void Systems_get_what_their_world_shares_and_a_scene_can_go_with_its_world()
+    public void Systems_get_the_shared_objects_of_their_world_and_can_unload_its_scene()
     {
         var loader = new Loader();
         _worlds.StartupWorld(EnumWorld.LEVEL, new()
