@@ -136,7 +136,7 @@ public class StartTests
     [Theory]
     [InlineData("running", "already running")]
     [InlineData("game.dat", "can't be opened")]
-    public void Files_that_another_program_uses_are_not_changed_and_the_player_reads_why_the_game_does_not_start(string held, string reason)
+    public void Files_in_use_by_another_program_are_not_changed_and_the_player_reads_the_reason(string held, string reason)
     {
         string file = Path.Combine(new Storage(_folder).DataFolder, held);
         File.WriteAllText(file, "held");

@@ -275,7 +275,7 @@ public sealed class RulesTests : IDisposable
     [Fact]
     public void Modifiers_add_up_within_limits_and_are_removed_one_by_one()
     {
-        var modifiers = new ecs.Modifiers();      // before anything has initialised it
+        var modifiers = new ecs.Modifiers();      // without any initialisation
         Assert.Equal((1, 1, 0, 0), (modifiers.GetValue(EnumModifier.APS_MULT), modifiers.GetValue(EnumModifier.MOVE_SPEED_MULT),
             modifiers.GetValue(EnumModifier.BONUS_DAMAGE), modifiers.GetValue(default)));
         var slower = new ConfModifier { type = EnumModifier.APS_MULT, value = -0.5f };

@@ -2,7 +2,6 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The light of a scene, and effects that follow the camera.</summary>
 public class SceneLightTests
 {
     const string Settings = "class: BiomeLightingSettings\nLight: ";

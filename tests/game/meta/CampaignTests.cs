@@ -187,7 +187,7 @@ public class CampaignTests
             Host.Current.Step(0.1f);
         }
         Assert.False(pickup.IsAlive());
-        Assert.True(last is { X: > 2.4f, Z: > 1 }, $"It was last seen at {last}");
+        Assert.True(last is { X: > 2.4f, Z: > 1 }, $"the loot was last at {last}");
         Assert.Empty(Host.Current.Errors);
     }
 

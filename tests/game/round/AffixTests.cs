@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Affixes, boosters and colored weapons in a fight.</summary>
+/// <summary>Affixes (extra effects of items), boosters and colored weapons in a fight.</summary>
 public class AffixTests
 {
     [Fact]
@@ -16,7 +16,7 @@ public class AffixTests
         driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         var stats = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").tech_stats;
-        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24 + 20 %
+        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24 bullets and 20 % more
         Assert.Equal(stats.shot_duration * 0.98f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(stats.duration_reload * 0.97f, weapon.Get<ecs.ReloadingProgress>().Max, 0.0001f);
         Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);
@@ -72,7 +72,7 @@ public class AffixTests
         GameEventsService.MakeEvent("BoosterActivated", booster);
         GameEventsService.MakeEvent("BoosterActivated", booster);           // two taps in one frame use only one booster
         driver.Wait(0.2f);
-        Touch();                                                            // a tap while the booster works uses none
+        Touch();                                                            // another tap while the booster works uses none
         Assert.Equal((48, 1), (weapon.Get<ecs.WeaponClip>().Max, G.Character.Inventory.GetTotalAmount((uint)booster)));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);

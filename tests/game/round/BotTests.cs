@@ -8,13 +8,13 @@ namespace Korvel.Vosk.Tests;
 
 public class BotTests
 {
-    /// <summary>Starts the bot through the cheats window, as developers do.</summary>
+    /// <summary>The bot plays the game by itself. Developers start it in the cheats window.</summary>
     [Fact]
     public void The_bot_succeeds_in_all_its_tests()
     {
         using var driver = new GameDriver();
         BuildSettings.CHEATS_ENABLE = true;
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
         var bot = CheatsBotSection.Bot;
         foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last, because they leave windows open
@@ -32,7 +32,7 @@ public class BotTests
     {
         using var driver = new GameDriver { Expected = "bot." };
         BuildSettings.CHEATS_ENABLE = true;
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
         var (bot, known) = (CheatsBotSection.Bot, G.Configs.Get<ConfBot>("@bot/bot").tests);
         bot.Tests.Add(new(known[0], [99], true));
@@ -51,7 +51,7 @@ public class BotTests
     {
         using var driver = new GameDriver();
         BuildSettings.CHEATS_ENABLE = true;
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 1000));
         var (bot, levels) = (CheatsBotSection.Bot, WorldNavigator.Levels.Count);
         driver.Press("CheatsWindow", "Open");
@@ -90,7 +90,7 @@ public class BotTests
         Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
-    /// <summary>Havrik fights in several parts. One of them may end while the player is offered a second life.</summary>
+    /// <summary>The last boss, Havrik, fights in several parts. One of them may end just when the player is offered a second life.</summary>
     [Fact]
     public void A_player_who_falls_just_before_the_last_boss_changes_can_still_lose_the_level()
     {
@@ -123,6 +123,18 @@ public class BotTests
         Assert.False(GameDriver.Sees("TransformContainerWindow"));
         driver.Play();
         driver.Press("LevelPauseWindow", "Pause");
+    }
+
+    /// <summary>While the camera moves to a boss, an invisible window waits for a tap. It has to close with the level.</summary>
+    [Fact]
+    public void Leaving_a_level_while_the_camera_moves_to_a_boss_leads_to_the_menu()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("yard_6");
+        driver.Until("the camera moves to the boss", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
+        GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
+        driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
+        Assert.False(GameDriver.Sees("ScreenTouchWindow"));
     }
 
     [Fact]

@@ -11,7 +11,7 @@ public class CampaignEndTests
         using var driver = new GameDriver(scene: new("kind-breaker"));
         Assert.True(driver.Begin(LevelList.Numbers.Last()));
         Assert.Equal(LevelList.Numbers.Count(), WorldNavigator.Levels.Count);
-        RoundTests.Win(driver);
+        CompleteGameTests.Win(driver);
         driver.Press("BossDescriptionWindow", "Take", 20);
         driver.Press("ProfileUpWindow", "Take");
         driver.Press("WinWindow", "Customize", 20);

@@ -7,7 +7,6 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Buttons, lessons and warnings on the screen during a fight.</summary>
 public class FightScreenTests
 {
     [Fact]
@@ -450,7 +449,9 @@ public class FightScreenTests
                 {
                     var element = (RectTransform)button.Transform;
                     var corner = element.ToWorldPoint(new(element.Rect.X, element.Rect.Y, 0));
-                    Assert.False(left < corner.X + element.Rect.Width && corner.X < right && low < corner.Y + element.Rect.Height && corner.Y < high, $"{where}, on {button.Name}");
+                    bool isInSameColumn = left < corner.X + element.Rect.Width && corner.X < right;
+                    bool isInSameRow = low < corner.Y + element.Rect.Height && corner.Y < high;
+                    Assert.False(isInSameColumn && isInSameRow, $"{where}, covered by {button.Name}");
                 }
                 driver.Wait(0.6f);
             }

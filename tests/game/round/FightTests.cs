@@ -52,7 +52,7 @@ public class FightTests
         Assert.Equal(fell, GameDriver.Unit.Get<ecs.TRS>().pos);
         GameEventsService.MakeEvent("Revive_Accept");
         driver.Until("the player is in cover", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
-        driver.Wait(1.5f);                          // while the body gets up, it moves to where the player is
+        driver.Wait(1.5f);                          // until the body has moved to the player's position
         var unit = GameDriver.Unit;
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);
@@ -109,7 +109,7 @@ public class FightTests
             var at = GameDriver.Unit.Get<ecs.TRS>().pos;
             foreach (var enemy in GameDriver.Enemies)
             {
-                enemy.Get<ecs.BlockShotTag>();      // enemies do not fire
+                enemy.Get<ecs.BlockShotTag>();      // keeps the enemy from firing
                 enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;
                 enemy.Get<ecs.TRS>().pos = at + Vector3.Normalize(at - friend.Get<ecs.TRS>().pos) * 1.2f;
             }
@@ -232,12 +232,17 @@ public class FightTests
     {
         using var driver = new GameDriver();
         driver.Begin(4);
-        RoundTests.Promote();
-        float alone = 0;
+        CompleteGameTests.Promote();
+        float alone = 0;                            // seconds without enemies
         driver.Until("the level is won", 200, static () => GameDriver.Sees("WinWindow"), () =>
         {
-            alone = GameDriver.Sees("PlayerWindow") && GameDriver.Enemies.Count == 0 ? alone + GameDriver.Frame : 0;
-            if (GameDriver.Sees("PlayerWindow") && (GameDriver.Enemies.Count > 0 || alone > 2))
+            if (!GameDriver.Sees("PlayerWindow"))
+            {
+                alone = 0;
+                return;
+            }
+            alone = GameDriver.Enemies.Count == 0 ? alone + GameDriver.Frame : 0;
+            if (GameDriver.Enemies.Count > 0 || alone > 2)
                 driver.Fight();
         });
         Assert.True(driver.IsDown);
@@ -337,7 +342,7 @@ public class FightTests
         }
         if (frees)
             GameDriver.Strike(captor);
-        driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"));
+        driver.Until("the end of the fight, or the offer of a second life", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"));
         Assert.True(GameDriver.Sees(end));
     }
 
@@ -361,7 +366,7 @@ public class FightTests
 
     static string AwaitEnd(GameDriver driver)
     {
-        driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
+        driver.Until("the victory or the defeat", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
         return GameDriver.Sees("WinWindow") ? "WinWindow" : "LoseWindow";
     }
 }

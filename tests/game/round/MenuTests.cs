@@ -10,10 +10,10 @@ public class MenuTests
     public void Energy_can_be_bought_after_a_victory_and_its_window_closes_before_the_next_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, GameDriver.IsInLevel);
-        RoundTests.Win(driver);
+        CompleteGameTests.Win(driver);
         driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 600));
         uint energy = EnergyHelper.GetCurrentEnergy();
@@ -35,7 +35,7 @@ public class MenuTests
     public void Tapping_PLAY_several_times_without_energy_does_not_buy_any(int taps)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.Locations[0].id, WorldNavigator.Levels[0].id, true);
         driver.Press("MainWindow", "Pages/Content/Level/Map/Yard(Clone)/Level1");
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1000));
@@ -86,8 +86,8 @@ public class MenuTests
                 GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
                 driver.Until("the first level", 15, GameDriver.IsInLevel);
             }
-            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // the player has no clothes yet
-            RoundTests.Win(driver);
+            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // the player has no clothes yet, and might fall
+            CompleteGameTests.Win(driver);
             if (button == null)
                 return;
             driver.Wait(6);
@@ -122,7 +122,7 @@ public class MenuTests
     public void A_chest_that_opens_as_the_player_taps_PLAY_delays_the_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         GameEventsService.MakeEvent("Level_Play");
         var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
         UI.GetOrCreate<ChestsOpenWindow>().InitChest(chest, [LootSpawn.Create((uint)EnumStock.MONEY, 5)]);
@@ -137,7 +137,7 @@ public class MenuTests
     public void A_window_opened_in_the_same_frame_as_PLAY_closes_before_the_fight()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Wait(1);
         foreach (string button in (string[])["Card/Play", "Settings"])                   // both in one frame
         {
@@ -156,7 +156,7 @@ public class MenuTests
     public void All_windows_of_the_menu_close_before_a_fight()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Wait(1);
         GameEventsService.MakeEvent("Level_Play");
         foreach (var type in typeof(MainWindow).Assembly.GetTypes().Where(static type => type.IsSubclassOf(typeof(Window)) && !type.IsAbstract && !type.IsAssignableTo(typeof(INews))))
@@ -172,7 +172,7 @@ public class MenuTests
     public void A_lesson_leads_to_better_equipment_once_and_again_after_a_defeat()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
@@ -214,7 +214,7 @@ public class MenuTests
     public void The_lesson_goes_on_when_the_player_has_no_energy_for_a_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
         foreach (float seconds in (float[])[0, 0, 0.8f, 3, 3])
@@ -232,7 +232,7 @@ public class MenuTests
     public void The_loading_screen_names_the_level_even_if_an_operation_was_refused_for_lack_of_energy()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         foreach (var level in WorldNavigator.Levels.Take(8))
             Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
         Save.Tutorial.AddCompleted("Arsenal");
@@ -253,7 +253,7 @@ public class MenuTests
     public void The_card_of_a_beaten_boss_says_so_and_promises_no_second_reward()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         var yard = WorldNavigator.Locations[0];
         foreach (bool isBeaten in new[] { false, true })
         {
@@ -271,7 +271,7 @@ public class MenuTests
     [Fact]
     public void Going_back_to_the_map_before_a_boss_costs_no_energy()
     {
-        using var driver = new GameDriver { Prepare = RoundTests.Promote };
+        using var driver = new GameDriver { Prepare = CompleteGameTests.Promote };
         driver.Begin("yard_5");
         driver.Until("the victory window", 200, static () => GameDriver.Sees("WinWindow"), static () =>
         {
@@ -301,7 +301,7 @@ public class MenuTests
     public void The_victory_card_never_covers_the_offer_of_a_video()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         uint location = WorldNavigator.GetFirstLocation(), level = WorldNavigator.Levels[0].id;
         var upright = Host.Current.ScreenSize;
         G.TaskTracker.Track(Save.Progress.GetLevel(location, level)!);

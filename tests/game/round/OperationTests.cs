@@ -6,7 +6,7 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Operations, from their card in the menu to their reward.</summary>
+/// <summary>Operations (fights against waves of enemies), from their card in the menu to their reward.</summary>
 public class OperationTests
 {
     [Theory]
@@ -17,9 +17,9 @@ public class OperationTests
     {
         string folder = Directory.CreateTempSubdirectory("operation").FullName, closed = "";
         using var driver = new GameDriver(folder);
-        var counter = new RoundTests.Counter();
+        var counter = new CompleteGameTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         for (int i = 0; i < WorldNavigator.Levels.Count; i++)
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
         G.Configs.Get<ConfSpecialOperation>("@operations/" + config).require_level = G.Configs.Get<ConfSpecialOperation>("@operations/dead_calm").require_level;
@@ -38,7 +38,7 @@ public class OperationTests
                 Mend();
                 driver.Fight();
             });
-            closed = closed.Length > 0 ? closed : EarnedTests.DiskOf(folder);
+            closed = closed.Length > 0 ? closed : SavedRewardTests.DiskOf(folder);
             driver.Hide();
             driver.Press("LevelPauseWindow", "Pause");
             driver.Press("LevelPauseWindow", "Panel/Card/Map");          // no question comes first, because the operation is won
@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // If the game is closed after the operation is won, but before the player leaves it, the next start pays him, once.
+        // If the game is closed between winning and leaving an operation, the next start gives the reward, once.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {
@@ -72,7 +72,7 @@ public class OperationTests
     public void A_lost_operation_names_the_enemy_who_won_and_can_be_tried_again()
     {
         using var driver = new GameDriver();
-        var counter = new RoundTests.Counter();
+        var counter = new CompleteGameTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
         driver.BeginOperation("DeadCalm", won: 8);
         uint energy = EnergyHelper.GetCurrentEnergy();
@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>After 30 seconds all covers of the enemies are taken, and the next enemy waits for a free one.</summary>
+    /// <summary>After 30 seconds the next enemy has to wait for a free cover. The defeat must not wait for that.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {

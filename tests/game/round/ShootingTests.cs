@@ -12,7 +12,7 @@ public class ShootingTests
     {
         using var driver = GameDriver.InFight("yard_2");
         driver.ComeOut();
-        driver.Until("half a magazine", 5, static () => Clip.Current < Clip.Max / 2);
+        driver.Until("half of the magazine is used", 5, static () => Clip.Current < Clip.Max / 2);
         driver.Hide();
         driver.Until("the player reloads", 3, Reloads);
         driver.ComeOut();                           // from now on the finger stays down
@@ -139,7 +139,7 @@ public class ShootingTests
             driver.Step();
             var muzzle = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Position;
             foreach (var flash in Host.Current.Store<Effects>().Running)
-                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // seconds in which the recoil is over
+                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // by then the recoil is over
                     farthest = MathF.Max(farthest, Vector3.Distance(flash.Position, muzzle));
         }
         Assert.InRange(farthest, 0.001f, 0.12f);

@@ -7,7 +7,6 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Videos for rewards: watched to the end, closed early, or not available.</summary>
 public class VideoTests
 {
     static long Money => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
@@ -21,7 +20,7 @@ public class VideoTests
         var driver = new GameDriver();
         if (mediation != null)
             OutsideServices.Current.Mediation = mediation;
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Wait(1);
         return driver;
     }
@@ -71,7 +70,7 @@ public class VideoTests
         driver.Press("ReviveWindow", "Revive");                 // the first second life needs no video
         driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
         driver.Until("the buttons of abilities are back", 1, static () => GameDriver.Sees("BoostersWindow"));
-        RoundTests.Win(driver);
+        CompleteGameTests.Win(driver);
 
         driver.Until("the offer of a video", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         long total = UI.GetWindow<WinWindow>()!.TotalReward, money = Money;
@@ -146,7 +145,7 @@ public class VideoTests
         driver.Wait(1);
         driver.Press("EnergyAddWindow", "Card/Close");
         driver.Play();
-        RoundTests.Win(driver);
+        CompleteGameTests.Win(driver);
         driver.Until("the offer of a video", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         money = Money;
         driver.Press("WinWindow", "Video/Button");

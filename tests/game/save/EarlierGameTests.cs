@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Saved games of the first versions, which had eleven levels. Their files are in <c>earlier</c>.</summary>
+/// <summary>Saved games of the first versions, which had eleven levels. They are in the folder "earlier" beside this file.</summary>
 public class EarlierGameTests
 {
     [Theory]

@@ -75,7 +75,7 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>Otherwise nothing could be saved any more, or the game would wait until a program writes into the pipe.</summary>
+    /// <summary>A folder with the name of a file would prevent saving, and a pipe would make the game wait for another program.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

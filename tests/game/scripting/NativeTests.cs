@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Native functions, called by small scripts, also with destroyed entities, null and invalid numbers.</summary>
+/// <summary>Native functions (C# that scripts can call), also with destroyed entities, null and other unusual values.</summary>
 public sealed class NativeTests : IDisposable
 {
     readonly WindowStage _stage = new();
@@ -24,7 +24,7 @@ public sealed class NativeTests : IDisposable
         _stage.Dispose();
     }
 
-    /// <summary>Compiles a script. The result finds its functions by name.</summary>
+    /// <summary>Compiles this script. The returned delegate finds its functions by name.</summary>
     static Func<string, ConfQuill> Script(string text)
     {
         var types = Registration.Register();
@@ -196,7 +196,7 @@ public sealed class NativeTests : IDisposable
         while (G.VM.Tick(fiber) && ++steps < 100)
             follower.Move(3);
         fiber.Release();
-        Assert.Equal(7, steps);                     // would be one more if the distance moved beyond the junction got lost
+        Assert.Equal(7, steps);                     // it would be 8 if the distance beyond the junction got lost
         Assert.Same(goal, follower.spline);
         Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
     }

@@ -102,7 +102,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void The_service_is_asked_for_videos_only_five_times_a_second_even_if_buttons_ask_in_every_frame()
+    public void The_advertising_service_is_asked_for_videos_at_most_five_times_a_second()
     {
         Begin();
         Assert.False(Ads.HasReward());

@@ -223,7 +223,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void Attribution_starts_after_the_players_answer_and_reports_players_who_return_on_the_second_day()
+    public void Attribution_starts_after_the_players_answer_and_reports_a_return_on_the_second_day()
     {
         string Launch() => Storage.Current.Preferences.GetString("LaunchDate");
         AnalyticsManager.Initialize(new());

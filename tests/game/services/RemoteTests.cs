@@ -148,7 +148,7 @@ public class RemoteTests
     {
         using var driver = new GameDriver();
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "TimeUntilFirstBattlePass = 0:00:00:00");
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());
     }
 }

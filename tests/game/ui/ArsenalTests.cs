@@ -4,7 +4,6 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Wearing, upgrading and selling items in the arsenal, by taps.</summary>
 public sealed class ArsenalTests : WindowTests
 {
     const string Page = "Pages/Content/Arsenal/", First = "InventoryItem_0";
@@ -199,7 +198,7 @@ public sealed class ArsenalTests : WindowTests
         for (var item = LootSpawn.Create(IdOf(name), 1); !item.IsMaxCraftLevel(); item.SetCraftLevel(item.CraftLevel + 1))
         {
             var (money, tokens) = item.GetCurrentCraftPrice();
-            Assert.True(money > 0 && tokens > 0, $"{name} at {item.CraftLevel}");
+            Assert.True(money > 0 && tokens > 0, $"{name} costs {money} coins and {tokens} parts at upgrade level {item.CraftLevel}");
         }
     }
 

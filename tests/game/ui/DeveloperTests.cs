@@ -162,7 +162,7 @@ public class DeveloperTests
         }
     }
 
-    /// <summary>No site answers for 40 seconds, then one of three does.</summary>
+    /// <summary>The game asks three web sites. None of them answers for 40 seconds, then one does.</summary>
     [Fact]
     public void A_window_is_shown_while_there_is_no_internet_connection()
     {

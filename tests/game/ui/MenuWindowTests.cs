@@ -4,7 +4,6 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The pages of the main menu and the windows that they open.</summary>
 public sealed class MenuWindowTests : WindowTests
 {
     const string Page = "Pages/Content/Level/", Map = Page + "Map/Yard(Clone)/";

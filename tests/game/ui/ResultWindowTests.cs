@@ -281,7 +281,7 @@ public sealed class ResultWindowTests : WindowTests
             Pointer.Current.Release(button);
             _stage.Run(0.02f);
             string first = _stage.TakeEvents()[0];
-            Assert.True(first == "Revive_Accept" || touch >= 10, $"{first} after {touch} s");
+            Assert.True(first == "Revive_Accept" || touch >= 10, $"the touch after {touch} s sent {first}");
             window.Close();
             _stage.Run(0.1f);
         }

@@ -36,7 +36,7 @@ public sealed class SeasonTests : WindowTests
         base.Dispose();
     }
 
-    /// <summary>The menu reads these values every second, but each error may be logged only once.</summary>
+    /// <summary>The menu reads the lengths every second, but an error may be logged only once.</summary>
     [Fact]
     public void Invalid_season_lengths_from_remote_settings_are_reported_once_and_not_used()
     {
@@ -68,7 +68,8 @@ public sealed class SeasonTests : WindowTests
         G.Season.Collect(1, isFree: true);
         SetClock(TimeSpan.FromDays(days));
         G.Season.Roll();
-        Assert.True(days > 0 || Save.BattlePass.IsActiveState() && Save.BattlePass.CurrentExp() == 15);
+        bool isUnchanged = Save.BattlePass.IsActiveState() && Save.BattlePass.CurrentExp() == 15;
+        Assert.True(days > 0 || isUnchanged);
         SetClock(-TimeSpan.FromDays(days));
         G.Season.Roll();
         Assert.True(Save.BattlePass.IsActiveState() || Save.BattlePass.RollTimestamp <= DateTime.UtcNow.AddDays(2));

@@ -8,7 +8,7 @@ using quill;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Barrels, loads, gates and other objects of a level that react to shots, and special attacks of enemies.</summary>
-public class ThingTests
+public class LevelObjectTests
 {
     [Fact]
     public void An_exploding_barrel_beats_the_enemies_beside_it()
@@ -55,7 +55,7 @@ public class ThingTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is put in front of the load: seen by the player, it is below the load, too
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is moved to where it seems to stand below the load, seen by the player
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -150,15 +150,15 @@ public class ThingTests
             Val.NewObj(G.VM, new DamageData { Amount = 1000 }, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!));
         driver.Wait(0.2f);
         Assert.Equal(strength, balcony.Get<ecs.Health>().Current);                       // enemies do not damage the balcony
-        driver.Until("a sign asks for the shot", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
+        driver.Until("a sign at the balcony", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // the player cannot shoot now
         driver.Press("ReviveWindow", "Revive");
-        driver.Until("the sign again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
+        driver.Until("the sign is shown again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
-        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // at the sign itself
+        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // the player aims at the sign itself
         var half = SceneObject.Find("LeftFloor")!.Transform;
         driver.Until("the balcony has fallen to the ground, or onto something there", 6, () => half.Position.Y < 1.3f);
         driver.Wait(1);
@@ -243,7 +243,7 @@ public class ThingTests
     {
         using var driver = Play("boss-tollman-fight");
         var truck = SceneObject.Find("TollTruck")!.Transform;
-        driver.Until("the truck in the gate", 20, () => truck.Position.Z < 20 && GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>()));
+        driver.Until("the truck has reached the gate", 20, () => truck.Position.Z < 20 && GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>()));
         var boss = GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.PilotTag>());
         float health = boss.Get<ecs.Health>().Current;
         EntityOf("Tank").Get<ecs.Health>().Current = 0;
@@ -291,7 +291,7 @@ public class ThingTests
         driver.Until("the hub has been hit", 2, () => boss.Get<ecs.Health>().Current <= health - 12, () => driver.AimAt(hub.Bounds.Center));
         driver.Hide();
         boss.Get<ecs.Health>().Current = 0;
-        driver.Until("the crash", 5, () => !falcon.ActiveSelf);
+        driver.Until("the helicopter crashes", 5, () => !falcon.ActiveSelf);
     }
 
     [Fact]
@@ -489,7 +489,7 @@ public class ThingTests
         var person = new HumanBot(driver, 1);
         driver.Until("the goggles are on", 120, static () => Light() == "goggles", Play);
         Assert.False(power.ActiveSelf);
-        driver.Until("they are off again", 14, static () => Light() != "goggles", Play);
+        driver.Until("the goggles are off again", 14, static () => Light() != "goggles", Play);
         Assert.Equal("deep", Light());
         Assert.True(power.ActiveSelf);
 
@@ -508,8 +508,7 @@ public class ThingTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin("river_5"));
         var person = new HumanBot(driver, 1);
-        driver.Until("the Heron has one hit left", 200, static () => Boss() is { IsAlive: true } boss
-            && boss.Get<ecs.Health>().Current < boss.Get<ecs.Health>().Max * 0.3f && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
+        driver.Until("the Heron has one hit left", 200, static () => IsAlmostBeaten() && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
         {
             GameDriver.Heal();
             person.Fight();
@@ -527,6 +526,8 @@ public class ThingTests
         driver.Until("the player has the rifle", 25, HasRifle);
 
         static Entity Boss() => GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/heron");
+
+        static bool IsAlmostBeaten() => Boss() is { IsAlive: true } boss && boss.Get<ecs.Health>().Current < boss.Get<ecs.Health>().Max * 0.3f;
 
         static bool HasRifle() => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
             && weapon.Get<ecs.Weapon>().Proto!.weapon_type == EnumWeaponType.SNIPER_RIFLE;

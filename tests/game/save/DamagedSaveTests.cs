@@ -8,12 +8,12 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Starts the game with damaged saved games, and with settings that cannot be read.</summary>
-public class DamageTests
+public class DamagedSaveTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("damage").FullName;
     readonly Configs _configs = new(AutogenBundle.createById, AutogenBundle.id2type);
 
-    public DamageTests()
+    public DamagedSaveTests()
     {
         using var host = new Host(new() { Content = FolderContent.OfGame() });
         _configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);

@@ -7,7 +7,7 @@ using Korvel.Vosk.Outside;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Plays the complete game through its windows, beginning with the first start.</summary>
-public class RoundTests
+public class CompleteGameTests
 {
     const string Rifle = "Weapons/Strip/WeaponItemView1", Pistol = "Weapons/Strip/WeaponItemView2", Clip = "/Numbers/Count";
 
@@ -98,7 +98,7 @@ public class RoundTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>In these levels more enemies come than are placed at the start: help after an alarm, and the boss's men.</summary>
+    /// <summary>The target is not the number of enemies: in these levels more of them may come, for example after an alarm.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
@@ -107,7 +107,7 @@ public class RoundTests
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(level));
-        driver.Until("the goal in short", 10, static () => Scenes.FindFirst<GoalSmallView>() is { Object.ActiveInScene: true });
+        driver.Until("the short form of the goal", 10, static () => Scenes.FindFirst<GoalSmallView>() is { Object.ActiveInScene: true });
         Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
     }
 
@@ -138,7 +138,7 @@ public class RoundTests
         Assert.Equal(80, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
         int full = GameDriver.Number("PlayerWindow", Rifle + Clip);
-        driver.Until("the first enemy is in his cover", 20, () => GameDriver.Enemies is [var first] && GameDriver.State(first) != "run");
+        driver.Until("the first enemy is in cover", 20, () => GameDriver.Enemies is [var first] && GameDriver.State(first) != "run");
         driver.Wait(6);
         Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
         Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // the enemy has fired, but not hit
@@ -165,7 +165,7 @@ public class RoundTests
 
     static void Reload(GameDriver driver, int full)
     {
-        driver.Until("in cover", 5, () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Until("the player is in cover", 5, () => GameDriver.State(GameDriver.Unit) == "cover");
         if (GameDriver.Number("PlayerWindow", Rifle + Clip) == 0)
             driver.Until("an empty magazine fills by itself", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
         driver.ComeOut();
@@ -184,7 +184,7 @@ public class RoundTests
         void Take(string button, EnumUnitEquipmentSlot slot)
         {
             driver.Press("PlayerWindow", button);
-            driver.Until("the weapon is in the hand", 1, () => GameDriver.Unit.Get<ecs.ActiveWeapon>().Slot == slot);
+            driver.Until("the player holds the weapon", 1, () => GameDriver.Unit.Get<ecs.ActiveWeapon>().Slot == slot);
         }
     }
 
@@ -205,7 +205,7 @@ public class RoundTests
         int[] numbers = [.. seen.Where(text => int.TryParse(text, out _)).Select(int.Parse)];
         var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").level_stats[0];
         Assert.NotEmpty(numbers);
-        Assert.All(numbers, number => Assert.True(number >= rifle.damage_min, $"{number} is less than the rifle does"));
+        Assert.All(numbers, number => Assert.True(number >= rifle.damage_min, $"{number} is less than the damage of the rifle"));
 
         static float Health() => GameDriver.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
     }
@@ -253,7 +253,7 @@ public class RoundTests
         driver.Press("WinWindow", "Next");
         driver.Until("the next level", 15, GameDriver.IsInLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
-        GameDriver.Unit.Get<ecs.Health>().Current = 20;          // by chance the player may beat all enemies but one before he is hit
+        GameDriver.Unit.Get<ecs.Health>().Current = 20;          // low, so that the enemies that are left can beat the player
         driver.Until("the player falls", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {
             if (GameDriver.State(GameDriver.Unit) == "cover")

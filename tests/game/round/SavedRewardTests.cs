@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Rewards that a window has shown are neither lost nor given twice, even if the game is killed: tests start from a copy of its folder.</summary>
-public class EarnedTests
+public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
 
@@ -56,9 +56,9 @@ public class EarnedTests
         uint energy;
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             driver.Play();
-            RoundTests.Win(driver);
+            CompleteGameTests.Win(driver);
             killedInWin = Killed();
             won = Everything();
             energy = EnergyHelper.GetCurrentEnergy();
@@ -67,7 +67,7 @@ public class EarnedTests
             driver.Press("WinWindow", "Next", 20);
             driver.Until("the second level", 15, GameDriver.IsInLevel);
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)(G.Character.GetRequiredExpForLevel() - G.Character.GetTotalExpCount())));
-            RoundTests.Win(driver);
+            CompleteGameTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());
 
@@ -106,7 +106,7 @@ public class EarnedTests
     public void The_first_clothes_won_are_better_than_those_in_the_market()
     {
         using var driver = new GameDriver(_folder);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         foreach (var (won, sold) in new[] { ("@loot/chest_with_vest", "@outfits/vest/market"), ("@loot/yard_boss", "@outfits/helmet/market") })
         {
             var bought = LootSpawn.Create(G.Configs.Get<ConfBase>(sold).id, 1);
@@ -154,7 +154,7 @@ public class EarnedTests
         string won;
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             driver.Play();
             driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight("Head"));
             string? last = null;
@@ -180,7 +180,7 @@ public class EarnedTests
         List<uint> points;
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             points = G.Configs.Get<ConfSagaChests>("@loot/saga_chests").chests.ConvertAll(chest => chest.points);
             Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id,
                 WorldNavigator.GetLocationsId()[1], points[0] + points[1] + 3, points[0]);
@@ -207,14 +207,14 @@ public class EarnedTests
     public void Replaying_an_old_level_fills_the_chest_of_the_current_location()
     {
         using var driver = new GameDriver(_folder);
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         var (yard, town) = (WorldNavigator.Locations[0], WorldNavigator.Locations[1]);
         for (uint i = yard.start_level_index; i <= yard.finish_level_index; i++)
             Save.Progress.SetCompleted(yard.id, WorldNavigator.Levels[(int)i].id, true);
         Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/town").id, town.id, 7, 30);
         GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, yard.id), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
         driver.Until("the level", 15, GameDriver.IsInLevel);
-        RoundTests.Win(driver);
+        CompleteGameTests.Win(driver);
         driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Map").Object.ActiveInScene);
         Assert.Equal("17 / 30", GameDriver.Text("WinWindow", "Card/Chest/View/Count"));
         driver.Press("WinWindow", "Map");
@@ -228,7 +228,7 @@ public class EarnedTests
         string quest, season, withQuest, withSeason;
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             var yard = Save.Progress.Locations[0];
             foreach (uint id in WorldNavigator.GetLevelsId())
                 if (yard.GetLevel(id) is { } level)
@@ -255,7 +255,7 @@ public class EarnedTests
         var killed = new List<(string Folder, string Left)>();
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
             Save.Tutorial.AddCompleted("Arsenal");
             G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
@@ -291,13 +291,13 @@ public class EarnedTests
         uint energy;
         using (var driver = new GameDriver(_folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
             var level = location.GetLevel(WorldNavigator.Levels[0].id)!;
             level.SetCompleted(true);
             level.StarOne = level.StarTwo = level.StarThree = true;
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the level gives the rest
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot of the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
             G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // energy was full until now, so these hours restore none
@@ -373,7 +373,7 @@ public class EarnedTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
-        driver.Focus(false);                        // there is room again
+        driver.Focus(false);                        // now there is room on the disk again
         string data = Path.Combine(_folder, "data"), away = data + ".away";
         Directory.Move(data, away);
         driver.Focus(false);

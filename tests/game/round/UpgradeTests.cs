@@ -4,14 +4,14 @@ using Korvel.Engine.Entities;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>What market upgrades and upgrades of single items change in a fight.</summary>
-public class ImprovementTests
+public class UpgradeTests
 {
     [Fact]
     public void Market_upgrades_improve_damage_and_reloading_as_much_as_the_market_shows()
     {
         const string Improve = "Pages/Content/Market/Upgrade/";
         using var driver = new GameDriver();
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
         pistol.level_stats.ForEach(static row => (row.damage_min, row.damage_max) = (21, 21));
         pistol.tech_stats.shot_crit_chance = 0;
@@ -45,7 +45,7 @@ public class ImprovementTests
     public void The_first_upgrade_is_free_and_the_second_is_not()
     {
         using var driver = new GameDriver();
-        RoundTests.Begin(driver);
+        CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Save.Tutorial.AddCompleted("Arsenal");
         G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));

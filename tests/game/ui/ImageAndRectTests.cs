@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-public class PictureAndRectTests
+public class ImageAndRectTests
 {
     [Fact]
     public void Rectangles_report_how_much_of_them_is_visible()
@@ -54,7 +54,7 @@ public class PictureAndRectTests
         part.GetComponent<ValueActivator>()!.SetValue(1);
         Assert.True(part.ActiveSelf);
 
-        // The movement follows its target, which is moved meanwhile.
+        // The movement ends at its target, even if the target moves meanwhile.
         var (goal, mover) = (new SceneObject("Goal").Transform, new SceneObject("Mover").Transform);
         mover.DOMoveInTargetLocalSpace(goal, Vector3.UnitY, 1);
         goal.Position = new(5, 0, 0);

@@ -10,7 +10,7 @@ using quill;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Compares the numbers that windows show for equipment with its effect in a fight, for every item and quality.</summary>
-public class PromiseTests
+public class ShownNumberTests
 {
     static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];
 
@@ -72,7 +72,7 @@ public class PromiseTests
             for (int level = 3; level < 12; level++)
             {
                 var given = alike.Select(piece => piece.level_stats.AtLevel((uint)level)!.hp).ToList();
-                Assert.True(given.Max() <= given.Min() * 1.1f + 1, $"{alike.Key} of level {level}: {string.Join(' ', given)}");
+                Assert.True(given.Max() <= given.Min() * 1.1f + 1, $"health of clothes for {alike.Key}, level {level}: {string.Join(' ', given)}");
             }
     }
 

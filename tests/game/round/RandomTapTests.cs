@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Taps thousands of times at random places of the menu.</summary>
-public class FingerTests
+public class RandomTapTests
 {
     const int Touches = 5000;
 
@@ -29,18 +29,6 @@ public class FingerTests
             return (gone.Count, come.Count, Math.Sign(next.Money - Money), Math.Sign(next.Tokens - Tokens)) is
                 (0, 0, 0, 0) or (0, 0, -1, 0) or (1, 0, 1, 0) or (0, 1, -1, 0) or (1, 1, <= 0, <= 0);
         }
-    }
-
-    /// <summary>A window that waits for a tap is open during this camera movement. It has to close with the level.</summary>
-    [Fact]
-    public void Leaving_a_level_while_the_camera_moves_to_a_boss_leads_to_the_menu()
-    {
-        using var driver = new GameDriver();
-        driver.Begin("yard_6");
-        driver.Until("the camera moves to the boss", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
-        GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
-        driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
-        Assert.False(GameDriver.Sees("ScreenTouchWindow"));
     }
 
     [Fact]

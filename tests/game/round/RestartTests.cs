@@ -7,7 +7,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>What is remembered from one start of the game to the next.</summary>
-public class ReturnTests
+public class RestartTests
 {
     [Fact]
     public void A_player_counts_as_new_until_he_has_answered_the_first_question()
@@ -23,7 +23,7 @@ public class ReturnTests
                     counted.Add($"run {run}");
             };
             if (run < 2)
-                driver.Until("the question", 10, static () => GameDriver.Sees("GDPRWindow"));
+                driver.Until("the question at the first start", 10, static () => GameDriver.Sees("GDPRWindow"));
             if (run == 1)
                 driver.Press("GDPRWindow", "Card/Accept");
             if (run > 0)
@@ -38,8 +38,8 @@ public class ReturnTests
     public void Every_section_of_the_saved_game_is_listed_in_SavedSections()
     {
         using var driver = new GameDriver();
-        RoundTests.Begin(driver);
-        // Time rewards are optional.
+        CompleteGameTests.Begin(driver);
+        // Time rewards may be missing, so they are not checked.
         var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
         Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }
@@ -51,7 +51,7 @@ public class ReturnTests
         long money;
         using (var driver = new GameDriver(folder))
         {
-            RoundTests.Begin(driver);
+            CompleteGameTests.Begin(driver);
             Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
             driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());
             G.Season.AddExp(10);

@@ -6,7 +6,7 @@ using quill;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Attacks that drive the player out of his cover. A yellow warning sign tells him when to come out.</summary>
-public class SiegeTests
+public class CoverAttackTests
 {
     [Theory]
     [InlineData("yard_1", false, 1, 1)]
@@ -34,9 +34,9 @@ public class SiegeTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>These attacks wait until the goals of a level have been read. An operation shows no goals, so it must not wait for that.</summary>
+    /// <summary>Attacks on the cover wait until the goals of a level have been read. An operation shows no goals, so it must not wait for that.</summary>
     [Fact]
-    public void Attacks_on_the_cover_begin_in_an_operation_even_if_a_level_was_left_before_its_goals_were_read()
+    public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {
         using var driver = new GameDriver();
         driver.Begin("town_5");
@@ -45,7 +45,7 @@ public class SiegeTests
         driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>While this sign is shown, a player whose weapon fires on release cannot hide, even if the next attack demands it.</summary>
+    /// <summary>While the yellow sign is shown, a player whose weapon fires on release cannot hide, even if the next attack demands it.</summary>
     [Fact]
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {
@@ -79,7 +79,8 @@ public class SiegeTests
                 Begin("laser.Aim", enemy.ToVal(G.VM), Val.NewFlt(G.VM, 0.6), Val.NewFlt(G.VM, 0.4));
             else
                 Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, 1));
-            for (float seconds = 0; seconds < 0.5f || attack == 3 && seconds < 4; seconds += driver.Pace)
+            float pause = attack == 3 ? 4 : 0.5f;
+            for (float seconds = 0; seconds < pause; seconds += driver.Pace)
             {
                 GameDriver.Heal();
                 driver.Step();

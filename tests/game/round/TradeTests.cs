@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Coins come from fights: buying something and selling it again always costs the player coins.</summary>
-public class PurseTests
+public class TradeTests
 {
     static long Coins => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 

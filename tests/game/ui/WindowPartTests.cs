@@ -4,12 +4,12 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Parts of windows that are filled with values from outside.</summary>
-public sealed class BlockTests : IDisposable
+/// <summary>Parts that several windows can use, each created from its own template.</summary>
+public sealed class WindowPartTests : IDisposable
 {
     readonly WindowStage _stage = new();
 
-    public BlockTests() => WindowStage.BeginCampaign();
+    public WindowPartTests() => WindowStage.BeginCampaign();
 
     [Fact]
     public void Coins_of_a_level_count_up_and_arrows_move_at_equal_distances()
