@@ -300,7 +300,7 @@ public sealed class UnitCreationTests : IDisposable
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;
-        var seen = Camera.Main!.Transform;          // a run begins where the camera is now
+        var seen = Camera.Main!.Transform;          // the camera of a run starts from here
         (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
         player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
         float widest = 0;

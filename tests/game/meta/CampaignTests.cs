@@ -23,7 +23,7 @@ public class CampaignTests
 
             var quest = G.Quests.GetQuest(Quest)!;
             var level = first.GetLevel(Level + 5)!;
-            level.StarOne = level.StarOne = true;
+            level.StarOne = level.StarOne = true;             // set twice, but counted once
             first.GetLevel(Level)!.StarOne = true;          // a hidden level, which does not count
             Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
             level.StarOne = false;

@@ -296,7 +296,7 @@ public class ItemsTests
             switch (random.Next(8))
             {
                 case 0 when Inventory.CountBusySlots() < 17:
-                    var found = kind == Stone ? new Item(Stone, 1) : Some(kind, random);
+                    var found = kind == Stone ? new Item(Stone, 1) : RandomItem(kind, random);
                     if (kind != Relic || Inventory.GetTotalAmount(found) == 0)
                         owned.Add(Describe(found));
                     Inventory.AddItem(found);
@@ -340,7 +340,7 @@ public class ItemsTests
             Assert.Equal(Equipment.Slots.Count(worn => worn.Occupied && worn.Item.RequiresSlot()), Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));
         }
 
-        static Item Some(uint kind, Random random)
+        static Item RandomItem(uint kind, Random random)
         {
             var item = new Item(kind, 1) { Color = (EnumColorMarkType)random.Next(3), Grade = random.Next(2) == 0 ? EnumItemQuality.RARE : EnumItemQuality.COMMON };
             if (random.Next(2) == 0)

@@ -11,7 +11,7 @@ public class AffixTests
     [Fact]
     public void Affixes_of_clothes_work_in_fights()
     {
-        using var driver = new GameDriver { Prepare = static () => Dress("deft", "sharp", "roomy", "vivid", "brisk", "lively") };
+        using var driver = new GameDriver { Prepare = static () => WearVestWith("deft", "sharp", "roomy", "vivid", "brisk", "lively") };
         Assert.True(driver.Begin(1));
         driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
@@ -30,19 +30,19 @@ public class AffixTests
     [InlineData(true, "@weapons/rifle/tier_1", "28 / 28")]
     public void Borrowed_weapons_start_with_a_full_magazine(bool isLent, string weapon, string shown)
     {
-        using var driver = new GameDriver(scene: isLent ? null : new("thing-gun", "level.Level")) { Prepare = static () => Dress("roomy") };
+        using var driver = new GameDriver(scene: isLent ? null : new("thing-gun", "level.Level")) { Prepare = static () => WearVestWith("roomy") };
         if (isLent)
             driver.BeginOperation("HoldTheMast");
         else
             driver.Begin(1);
         driver.Until("the player holds the weapon", 15, () => GameDriver.State(GameDriver.Unit) == "cover" && Held().Get<ecs.Weapon>().Proto!.strid == weapon);
         driver.Wait(0.1f);
-        Assert.Equal(shown, Strip());
+        Assert.Equal(shown, ShownBullets());
         driver.ComeOut();
         driver.Until("a shot", 2, static () => !Held().Get<ecs.WeaponClip>().IsFull);
         driver.Hide();
         driver.Until("the magazine is full again", 8, static () => Held().Get<ecs.WeaponClip>().IsFull, GameDriver.Heal);
-        Assert.Equal(shown, Strip());
+        Assert.Equal(shown, ShownBullets());
 
         static Entity Held() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
     }
@@ -61,12 +61,12 @@ public class AffixTests
         Touch();
         driver.Wait(0.2f);
         Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
-        Assert.Equal("48 / 48", Strip());
+        Assert.Equal("48 / 48", ShownBullets());
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
         driver.Until("the booster ends", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, GameDriver.Heal);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
-        Assert.Equal("24 / 24", Strip());
+        Assert.Equal("24 / 24", ShownBullets());
 
         int booster = (int)G.Configs.Get<ConfBooster>("@boosters/double").id;
         GameEventsService.MakeEvent("BoosterActivated", booster);
@@ -101,10 +101,10 @@ public class AffixTests
         Assert.Equal(("@weapons/pistol/tier_2", EnumColorMarkType.BLUE, 3u), (first.Weapon!.strid, first.Color, first.Level));
     }
 
-    static string Strip() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
+    static string ShownBullets() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
         + GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Chosen/Magazine");
 
-    static void Dress(params string[] affixes)
+    static void WearVestWith(params string[] affixes)
     {
         var vest = LootSpawn.Create(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
         vest.SetAffixes([.. affixes.Select(static name => new AffixInfo(G.Configs.Get<ConfAffix>($"@affixes/{name}").id, EnumItemQuality.COMMON, 0))]);

@@ -19,10 +19,10 @@ public class CampaignEndTests
         driver.Press("CampaignEndWindow", "Close");
 
         // The menu offers the last level again.
-        InMenu(driver);
+        AwaitMenu(driver);
         driver.Play();
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
-        InMenu(driver);
+        AwaitMenu(driver);
 
         // Every other level can be chosen on the maps.
         for (int i = 1; i < WorldNavigator.Locations.Count; i++)
@@ -35,7 +35,7 @@ public class CampaignEndTests
         Assert.Equal("Yard2", Scenes.Active.Name);
     }
 
-    static void InMenu(GameDriver driver)
+    static void AwaitMenu(GameDriver driver)
     {
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         driver.Wait(1.5f);

@@ -6,7 +6,6 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays the complete game through its windows, beginning with the first start.</summary>
 public class CompleteGameTests
 {
     const string Rifle = "Weapons/Strip/WeaponItemView1", Pistol = "Weapons/Strip/WeaponItemView2", Clip = "/Numbers/Count";
@@ -59,9 +58,9 @@ public class CompleteGameTests
             driver.Wait(2);
             driver.Press("MainWindow", "Menu/Campaign");
             driver.Wait(1);
-            string rest = Rest();
+            string rest = CountInMemory();
             LeaveLevel(driver);
-            Assert.Equal(rest, Rest());
+            Assert.Equal(rest, CountInMemory());
             Assert.Equal("start 1, win 1, start 2, loss 2, start 2, win 2, start 3", string.Join(", ", counter.Heard));
             money = Money;
             stars = Stars;
@@ -94,11 +93,11 @@ public class CompleteGameTests
     }
 
     /// <summary>Counts script values and entities in the menu. The numbers grow if a level leaves something behind.</summary>
-    static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
+    static string CountInMemory() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>The target is not the number of enemies: in these levels more of them may come, for example after an alarm.</summary>
+    /// <summary>In these levels more enemies may come, for example after an alarm, so their number cannot be the target.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
@@ -150,7 +149,7 @@ public class CompleteGameTests
         driver.Hide();
 
         Reload(driver, full);
-        HitSomebody(driver);
+        HitEnemies(driver);
         Win(driver);
         CheckResult(driver);
     }
@@ -189,7 +188,7 @@ public class CompleteGameTests
     }
 
     /// <summary>Checks that a hit shows its number in the same frame, and that a deadly head shot also shows HEADSHOT.</summary>
-    static void HitSomebody(GameDriver driver)
+    static void HitEnemies(GameDriver driver)
     {
         var seen = new HashSet<string>();
         float health = Health();

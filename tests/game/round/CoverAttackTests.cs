@@ -19,18 +19,18 @@ public class CoverAttackTests
     public void Enemies_drive_a_hiding_player_out_and_hardly_hurt_him_if_he_comes_at_the_yellow_sign(string level, bool comesOut, float least, float most)
     {
         using var driver = GameDriver.InFight(level);
-        bool isCalled = false;
+        bool hadYellowSign = false;
         for (float seconds = 0; seconds < 32 && GameDriver.Unit.Get<ecs.Health>().IsAlive; seconds += driver.Pace)
         {
             bool isYellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
-            isCalled |= isYellow;
+            hadYellowSign |= isYellow;
             if (comesOut && isYellow)
                 driver.ComeOut();
             else
                 driver.Hide();
             driver.Step();
         }
-        Assert.Equal(least < 1, isCalled);
+        Assert.Equal(least < 1, hadYellowSign);
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
@@ -50,8 +50,8 @@ public class CoverAttackTests
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {
         using var driver = GameDriver.InFight("deep_1");
-        static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && sign.Object.Name.StartsWith("Roller", StringComparison.Ordinal));
-        driver.Until("a roller at the player's cover", 180, IsCalled, () =>
+        static bool HasRollerSign() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && sign.Object.Name.StartsWith("Roller", StringComparison.Ordinal));
+        driver.Until("a roller at the player's cover", 180, HasRollerSign, () =>
         {
             GameDriver.Heal();
             if (GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.UnitView>().Model!.Object.Name.StartsWith("Roller", StringComparison.Ordinal)))
@@ -62,7 +62,7 @@ public class CoverAttackTests
         foreach (var enemy in GameDriver.Enemies)
             GameDriver.Strike(enemy);
         driver.Wait(0.1f);
-        Assert.False(IsCalled());
+        Assert.False(HasRollerSign());
     }
 
     [Fact]

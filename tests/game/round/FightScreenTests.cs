@@ -52,16 +52,16 @@ public class FightScreenTests
         GameDriver.Use(grenade);
         driver.Until("the grenade is thrown", 0.5f, static () => Charge() < 10);
         uint before = 100;
-        driver.Until("the charge comes back", 3, () => Charge() >= before + 40, () => { FellAll(); before = Charge(); });
+        driver.Until("the charge comes back", 3, () => Charge() >= before + 40, () => { BeatAllEnemies(); before = Charge(); });
         driver.Wait(5);                             // until the ability can be used again
-        FellAll();
+        BeatAllEnemies();
         driver.Wait(0.1f);
-        FellAll();
+        BeatAllEnemies();
         GameDriver.Use(grenade);                    // as if the player had tapped just before the last enemy fell
         driver.Wait(0.1f);
         Assert.InRange(Charge(), 40u, 100u);
 
-        static void FellAll() => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
+        static void BeatAllEnemies() => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
     }
 
     static uint Charge() => GameDriver.Unit.Get<ecs.Stamina>().current;
@@ -88,7 +88,7 @@ public class FightScreenTests
     public void A_lesson_says_that_shotguns_are_for_close_enemies_when_most_of_a_shot_misses()
     {
         using var driver = GameDriver.InFight("yard_5", static () => Belongings.GiveOnly("shotgun"));
-        driver.Until("the lesson", 60, static () => IsTold("Teach/Scatter"), () =>
+        driver.Until("the lesson", 60, static () => IsLessonShown("Teach/Scatter"), () =>
         {
             GameDriver.Heal();
             driver.Fight("Chest");
@@ -186,14 +186,14 @@ public class FightScreenTests
         Assert.True(driver.Begin("yard_3"));
         for (int level = 0; level < 4; level++)
         {
-            bool isTold = false;
-            for (float seconds = 0; seconds < 45 && !isTold; seconds += GameDriver.Frame)
+            bool isShown = false;
+            for (float seconds = 0; seconds < 45 && !isShown; seconds += GameDriver.Frame)
             {
                 GameDriver.Heal();
-                isTold = IsTold("Teach/Ability");
+                isShown = IsLessonShown("Teach/Ability");
                 driver.Step();
             }
-            Assert.Equal(level < 3, isTold);
+            Assert.Equal(level < 3, isShown);
             if (level < 2)
                 driver.Wait(8);
             driver.LeaveForMenu();
@@ -211,19 +211,19 @@ public class FightScreenTests
         for (int grenade = 0; grenade < 2; grenade++)
         {
             float read = 0;
-            driver.Until("a yellow warning sign", 30, IsCalled, () =>
+            driver.Until("a yellow warning sign", 30, HasYellowSign, () =>
             {
                 GameDriver.Heal();
-                read = IsTold("Teach/Hiding") ? read + driver.Pace : 0;
+                read = IsLessonShown("Teach/Hiding") ? read + driver.Pace : 0;
             });
             Assert.InRange(read, 1.9f, 5);
             if (grenade == 0)
-                driver.Until("the player is hit", 4, static () => GameDriver.Unit.Get<ecs.Health>().Normalize < 1 && !IsCalled());
+                driver.Until("the player is hit", 4, static () => GameDriver.Unit.Get<ecs.Health>().Normalize < 1 && !HasYellowSign());
         }
         driver.ComeOut();
         driver.Until("the lesson is learned", 5, static () => Save.Tutorial.IsCompleted("Hiding"), GameDriver.Heal);
 
-        static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
+        static bool HasYellowSign() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
     }
 
     [Fact]
@@ -233,21 +233,21 @@ public class FightScreenTests
         uint charge = 40;
         for (float seconds = 0; seconds < 4; seconds += GameDriver.Frame)
         {
-            Assert.False(IsTold("Teach/Breath"));
-            Stay();
+            Assert.False(IsLessonShown("Teach/Breath"));
+            KeepUnhurtWithCharge();
             driver.Step();
         }
         charge = 100;
-        driver.Until("the lesson", 30, static () => IsTold("Teach/Breath"), Stay);
-        driver.Until("a hand points at the button", 0.1f, Points, Stay);
+        driver.Until("the lesson", 30, static () => IsLessonShown("Teach/Breath"), KeepUnhurtWithCharge);
+        driver.Until("a hand points at the button", 0.1f, Points, KeepUnhurtWithCharge);
         driver.ComeOut();                           // this fades the buttons
-        driver.Until("the hand disappears with the buttons", 0.1f, static () => !Points(), Stay);
+        driver.Until("the hand disappears with the buttons", 0.1f, static () => !Points(), KeepUnhurtWithCharge);
         driver.Hide();
-        driver.Until("the hand is back", 0.5f, Points, Stay);
-        driver.Until("the lesson is learned", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
-        driver.Until("the lesson ends", 1, static () => !IsTold("Teach/Breath"), Stay);
+        driver.Until("the hand is back", 0.5f, Points, KeepUnhurtWithCharge);
+        driver.Until("the lesson is learned", 10, static () => Save.Tutorial.IsCompleted("Breath"), KeepUnhurtWithCharge);
+        driver.Until("the lesson ends", 1, static () => !IsLessonShown("Teach/Breath"), KeepUnhurtWithCharge);
 
-        void Stay()
+        void KeepUnhurtWithCharge()
         {
             GameDriver.Heal();
             GameDriver.Unit.Get<ecs.Stamina>().current = charge;
@@ -285,8 +285,8 @@ public class FightScreenTests
     public void A_grenade_aimed_close_to_an_enemy_hits_it_and_otherwise_lands_at_the_crosshair(float higher, bool isFound)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
-        driver.Until("an enemy is in cover", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
-        var enemy = GameDriver.Enemies.Find(Hides);
+        driver.Until("an enemy is in cover", 30, static () => GameDriver.Enemies.Exists(IsInCover), GameDriver.Heal);
+        var enemy = GameDriver.Enemies.Find(IsInCover);
         var aim = UI.GetWindow<PointAimWindow>()!;
         var above = UI.Canvas.WorldToCanvasPosition(enemy.Get<ecs.TRS>().pos + new Vector3(0, higher, 0));
         aim.SetOverrideTargetPos(above);
@@ -302,7 +302,7 @@ public class FightScreenTests
         Assert.Equal(isFound, !enemy.Get<ecs.Health>().IsAlive);
         Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // the beaten enemy gives no charge for the next grenade
 
-        static bool Hides(Entity enemy) => GameDriver.State(enemy) == "cover";
+        static bool IsInCover(Entity enemy) => GameDriver.State(enemy) == "cover";
     }
 
     [Fact]
@@ -322,7 +322,7 @@ public class FightScreenTests
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the buttons", 0.2f, static () => GameDriver.Sees("BoostersWindow"));
         Assert.All(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<Appearance>(), static part => Assert.InRange(part.Delay, 0, 0.5f));
-        driver.Until("the lesson", 5, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+        driver.Until("the lesson", 5, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
     [Fact]
@@ -331,7 +331,7 @@ public class FightScreenTests
         using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));
         var body = GameDriver.Unit.Get<ecs.UnitView>().Model!.Renderer!;
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the offer", 5, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
         Assert.Equal(1, body.Materials[0].GetFloat("_Fallen"));
         driver.Press("ReviveWindow", "Revive");
         Assert.Equal(0, body.Materials[0].GetFloat("_Fallen"));
@@ -362,9 +362,9 @@ public class FightScreenTests
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("snow_1"));
-        driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);
+        driver.Until("the lesson", 90, static () => IsLessonShown("Teach/Color"), GameDriver.Heal);
         driver.Until("the lesson is learned", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // a lesson about an attack may come first
-        driver.Until("the lesson ends", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
+        driver.Until("the lesson ends", 10, static () => !IsLessonShown("Teach/Color"), GameDriver.Heal);
     }
 
     [Fact]
@@ -385,15 +385,15 @@ public class FightScreenTests
             Save.Tutorial.AddCompleted("FirstFight");
             Save.Tutorial.AddCompleted("Ability");
         });
-        driver.Until("the lesson about the plate", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+        driver.Until("the lesson about the plate", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
         driver.Wait(0.5f);
-        Assert.True(IsTold("Teach/Plate"));
+        Assert.True(IsLessonShown("Teach/Plate"));
         Lesson("Warn", "RedRing");
-        driver.Until("the lesson about the attack", 0.1f, static () => IsTold("Teach/RedRing"));
-        driver.Until("the lesson about the attack ends", 10, static () => !IsTold("Teach/RedRing"), GameDriver.Heal);
+        driver.Until("the lesson about the attack", 0.1f, static () => IsLessonShown("Teach/RedRing"));
+        driver.Until("the lesson about the attack ends", 10, static () => !IsLessonShown("Teach/RedRing"), GameDriver.Heal);
         Assert.True(Save.Tutorial.IsCompleted("RedRing"));
         Assert.False(Save.Tutorial.IsCompleted("Plate"));
-        driver.Until("the lesson about the plate again", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+        driver.Until("the lesson about the plate again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
     static void Tell(string name) => Lesson("Tell", name);
@@ -406,7 +406,7 @@ public class FightScreenTests
         new ConfQuill { module = "lessons", fn = "lessons." + how }.Execute(Val.NewStr(G.VM, name), isDone).Release();
     }
 
-    static bool IsTold(string lesson) => GameDriver.Sees("TutorialWindow")
+    static bool IsLessonShown(string lesson) => GameDriver.Sees("TutorialWindow")
         && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == Localization.Translate(lesson));
 
     [Theory]

@@ -146,7 +146,7 @@ public class FightTests
     public void A_player_whose_weapon_fires_on_release_can_answer_a_yellow_warning_sign_and_is_hardly_hurt(string level, string kind, string sign, float least, float most)
     {
         using var driver = GameDriver.InFight(level, GiveSniperRifle);
-        driver.Until("a yellow warning sign", 120, IsCalled, () =>
+        driver.Until("a yellow warning sign", 120, HasYellowSign, () =>
         {
             GameDriver.Heal();
             GameDriver.Enemies.FindAll(enemy => enemy.Get<ecs.Unit>().proto!.strid != kind).ForEach(static enemy => GameDriver.Strike(enemy));
@@ -155,12 +155,12 @@ public class FightTests
         driver.Wait(0.4f);
         driver.Hide();                              // this fires the weapon
         driver.Wait(0.15f);
-        Assert.Equal((true, "fire"), (IsCalled(), GameDriver.State(GameDriver.Unit)));
+        Assert.Equal((true, "fire"), (HasYellowSign(), GameDriver.State(GameDriver.Unit)));
         GameDriver.Heal();
         driver.Until("the player is back in cover", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
 
-        bool IsCalled() => SceneObject.Find(sign + "(Clone)") != null;
+        bool HasYellowSign() => SceneObject.Find(sign + "(Clone)") != null;
     }
 
     [Fact]
@@ -214,9 +214,9 @@ public class FightTests
     [Fact]
     public void Remote_settings_can_make_enemies_tougher()
     {
-        Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);
+        Assert.Equal(1.5f * HealthOfFirstEnemy(""), HealthOfFirstEnemy("GameDifficulty = 2"), 0.01f);
 
-        static float HealthOfTheFirst(string remote)
+        static float HealthOfFirstEnemy(string remote)
         {
             string folder = Directory.CreateTempSubdirectory("fight").FullName;
             File.WriteAllText(Path.Combine(folder, "remote.settings"), remote);

@@ -313,12 +313,12 @@ public class LevelObjectTests
         using var driver = Play(scene);
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var unit = GameDriver.Unit;
-        var post = unit.Get<ecs.CurrentCover>().Entity;
+        var cover = unit.Get<ecs.CurrentCover>().Entity;
         driver.Until("the victory", 30, () => GameDriver.State(unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
         if (breaks)
-            post.Get<ecs.Health>().Current = 0;
+            cover.Get<ecs.Health>().Current = 0;
         driver.Wait(20);                            // longer than a cover burns
-        Assert.Equal((post, "dead"), (unit.Get<ecs.CurrentCover>().Entity, GameDriver.State(unit)));
+        Assert.Equal((cover, "dead"), (unit.Get<ecs.CurrentCover>().Entity, GameDriver.State(unit)));
     }
 
     [Fact]

@@ -66,18 +66,18 @@ public class MenuTests
         driver.Until("the next level", 15, GameDriver.IsInLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
         Assert.Equal(0, G.Character.GetLevelsToReward());
         GoBack();
-        IsNotAsked();
+        AssertNotAsked();
 
         Win("Arsenal");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
-        IsNotAsked();
+        AssertNotAsked();
         driver.Press("MainWindow", "Menu/Campaign");
-        IsNotAsked();
+        AssertNotAsked();
         Win("Map");
         driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
         driver.Press("RateUsWindow", "Card/Close");
         Win("Map");
-        IsNotAsked();
+        AssertNotAsked();
 
         void Win(string? button = null)
         {
@@ -97,7 +97,7 @@ public class MenuTests
             driver.Press("WinWindow", button, 20);
         }
 
-        void IsNotAsked()
+        void AssertNotAsked()
         {
             for (float left = 4; left > 0; left -= GameDriver.Frame)
             {

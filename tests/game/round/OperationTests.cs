@@ -35,10 +35,10 @@ public class OperationTests
             driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
             driver.Until("the seventh wave", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal), () =>
             {
-                Mend();
+                HealPlayerAndCover();
                 driver.Fight();
             });
-            closed = closed.Length > 0 ? closed : SavedRewardTests.DiskOf(folder);
+            closed = closed.Length > 0 ? closed : SavedRewardTests.CopyFolder(folder);
             driver.Hide();
             driver.Press("LevelPauseWindow", "Pause");
             driver.Press("LevelPauseWindow", "Panel/Card/Map");          // no question comes first, because the operation is won
@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>After 30 seconds the next enemy has to wait for a free cover. The defeat must not wait for that.</summary>
+    /// <summary>After 30 seconds the operation waits for a free cover, to bring the next enemy. A defeat has to interrupt that.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
@@ -138,13 +138,13 @@ public class OperationTests
     [Fact]
     public void Enemies_jump_from_roof_to_roof_at_the_mast()
     {
-        const float Roof = 2.95f, Middle = 0.4f;    // the middle between the roofs
+        const float Roof = 2.95f, Middle = 0.4f;    // height of the roofs, and x in the middle between them
         using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
         var heights = new List<float>();
-        driver.Until("somebody between the roofs", 120, () => heights.Count > 10, () =>
+        driver.Until("an enemy between the roofs", 120, () => heights.Count > 10, () =>
         {
-            Mend();
+            HealPlayerAndCover();
             driver.Fight();
             heights.AddRange(GameDriver.Enemies.Select(static enemy => enemy.Get<ecs.TRS>().pos)
                 .Where(static at => at.Y > Roof - 0.1f && MathF.Abs(at.X - Middle) < 0.4f).Select(static at => at.Y));
@@ -161,7 +161,7 @@ public class OperationTests
         bool isFilled = false;
         driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
         {
-            Mend();
+            HealPlayerAndCover();
             driver.Fight();
             if (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is not { IsAlive: true } weapon)
                 return;
@@ -173,7 +173,7 @@ public class OperationTests
     }
 
     /// <summary>Restores the player and his cover, so that the test does not depend on how well the driver fights.</summary>
-    static void Mend()
+    static void HealPlayerAndCover()
     {
         foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
             if (hurt.TryGet(out ecs.Health health) && health.IsAlive)

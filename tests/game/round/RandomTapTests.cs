@@ -4,7 +4,6 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Taps thousands of times at random places of the menu.</summary>
 public class RandomTapTests
 {
     const int Touches = 5000;
@@ -54,7 +53,7 @@ public class RandomTapTests
         {
             if (i % 200 == 0)
                 UI.GetWindow<MainWindow>()!.SetActiveScreen(i / 200 % 3);       // visits every page, whatever the random taps do
-            var pixel = Choose(dice);
+            var pixel = ChoosePixel(dice);
             if (Path(pixel) is not { } path || path.Contains("/Play") || path.Contains("/Auto"))
                 continue;
             seen.UnionWith(UI.GetVisibleStack().Select(window => window.Name));
@@ -72,7 +71,7 @@ public class RandomTapTests
     }
 
     /// <summary>Returns a random pixel, three times out of four on a button.</summary>
-    static Vector2 Choose(Random dice)
+    static Vector2 ChoosePixel(Random dice)
     {
         var screen = Host.Current.ScreenSize;
         var buttons = UI.GetVisibleStack().SelectMany(window => window.GetComponentsInChildren<Button>()).ToList();

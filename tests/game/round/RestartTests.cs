@@ -6,7 +6,6 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What is remembered from one start of the game to the next.</summary>
 public class RestartTests
 {
     [Fact]

@@ -23,9 +23,9 @@ public class SavedRewardTests
     }
 
     /// <summary>Returns a copy of the game's folder, as a killed process would leave it.</summary>
-    string Killed() => DiskOf(_folder);
+    string CopyFolder() => CopyFolder(_folder);
 
-    internal static string DiskOf(string folder)
+    internal static string CopyFolder(string folder)
     {
         string copy = Directory.CreateTempSubdirectory("killed").FullName;
         foreach (string file in Directory.GetFiles(folder, "*", SearchOption.AllDirectories))
@@ -39,7 +39,7 @@ public class SavedRewardTests
     }
 
     /// <summary>Starts a game from this folder and compares what the player has, before the menu can change it.</summary>
-    static void StartsWith(string folder, string expected, Action<GameDriver>? goOn = null)
+    static void CheckNextStart(string folder, string expected, Action<GameDriver>? goOn = null)
     {
         using var driver = new GameDriver(folder);
         driver.Until("the saved game is loaded", 20, () => G.ECS != null);
@@ -47,7 +47,7 @@ public class SavedRewardTests
         goOn?.Invoke(driver);
     }
 
-    static void InMenu(GameDriver driver) => driver.Until("the menu", 20, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+    static void AwaitMenu(GameDriver driver) => driver.Until("the menu", 20, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
 
     [Fact]
     public void Rewards_that_were_shown_are_still_there_after_the_next_start()
@@ -59,7 +59,7 @@ public class SavedRewardTests
             CompleteGameTests.Begin(driver);
             driver.Play();
             CompleteGameTests.Win(driver);
-            killedInWin = Killed();
+            killedInWin = CopyFolder();
             won = Everything();
             energy = EnergyHelper.GetCurrentEnergy();
             Assert.Contains("1 levels, ", won);
@@ -69,33 +69,33 @@ public class SavedRewardTests
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)(G.Character.GetRequiredExpForLevel() - G.Character.GetTotalExpCount())));
             CompleteGameTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
-            (killedInChest, withChest) = (Killed(), Everything());
+            (killedInChest, withChest) = (CopyFolder(), Everything());
 
             TakeChest(driver);
             driver.Until("the reward for the profile level", 20, () => GameDriver.Sees("ProfileUpWindow"));
-            (killedInLevelUp, rewarded) = (Killed(), Everything());
+            (killedInLevelUp, rewarded) = (CopyFolder(), Everything());
             FillDiskAndTakeItAway(driver);
             last = Everything();
         }
-        StartsWith(_folder, last);
+        CheckNextStart(_folder, last);
 
-        StartsWith(killedInWin, won, driver => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
+        CheckNextStart(killedInWin, won, driver => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
         File.WriteAllText(Path.Combine(killedInWin, "preferences.json"), "{\"damaged");
-        StartsWith(killedInWin, won);
+        CheckNextStart(killedInWin, won);
         File.Delete(Path.Combine(killedInWin, "preferences.json"));
-        StartsWith(killedInWin, won);
+        CheckNextStart(killedInWin, won);
 
-        StartsWith(killedInChest, withChest, driver =>
+        CheckNextStart(killedInChest, withChest, driver =>
         {
             Assert.Equal(1, G.Character.GetLevelsToReward());
-            InMenu(driver);
+            AwaitMenu(driver);
             driver.Until("the reward that the closed game had not shown", 5, () => GameDriver.Sees("ProfileUpWindow"));
             Assert.Equal(0, G.Character.GetLevelsToReward());
             Assert.False(GameDriver.Sees("ChestsOpenWindow"));
         });
-        StartsWith(killedInLevelUp, rewarded, driver =>
+        CheckNextStart(killedInLevelUp, rewarded, driver =>
         {
-            InMenu(driver);
+            AwaitMenu(driver);
             driver.Wait(1);
             Assert.False(GameDriver.Sees("ProfileUpWindow"));
             Assert.Equal(rewarded, Everything());
@@ -163,17 +163,17 @@ public class SavedRewardTests
             {
                 string file = Path.Combine(_folder, "data", "game.dat"), now = File.Exists(file) ? Convert.ToHexString(File.ReadAllBytes(file)) : "";
                 if (now != last)
-                    states.Add((frame, Killed()));
+                    states.Add((frame, CopyFolder()));
                 (last, frame) = (now, frame + 1);
             });
             won = Everything();
             Assert.True(frame > 40, "the victory window came too soon to close the game before it");
         }
         Assert.InRange(states[^1].Frame, 0, 3);         // frames after the last hit
-        StartsWith(states[^1].Folder, won);
+        CheckNextStart(states[^1].Folder, won);
     }
 
-    /// <summary>The chest of a location that the player has left holds points for two chests, and three more.</summary>
+    /// <summary>The chest of a location that the player has left holds enough points for two chests, and three points more.</summary>
     [Fact]
     public void Full_location_chests_open_in_the_menu_and_spare_points_move_to_the_current_location()
     {
@@ -188,7 +188,7 @@ public class SavedRewardTests
         }
         using (var driver = new GameDriver(_folder))
         {
-            InMenu(driver);
+            AwaitMenu(driver);
             for (uint opened = 1; opened <= 2; opened++)
             {
                 driver.Until("a chest", 5, () => GameDriver.Sees("ChestsOpenWindow"));
@@ -218,7 +218,7 @@ public class SavedRewardTests
         driver.Until("the exit buttons", 20, () => GameDriver.Find("WinWindow", "Map").Object.ActiveInScene);
         Assert.Equal("17 / 30", GameDriver.Text("WinWindow", "Card/Chest/View/Count"));
         driver.Press("WinWindow", "Map");
-        InMenu(driver);
+        AwaitMenu(driver);
         Assert.Equal("17 / 30", GameDriver.Text("MainWindow", "Pages/Content/Level/Chest/View/Count"));
     }
 
@@ -236,15 +236,15 @@ public class SavedRewardTests
             var view = Scenes.FindAll<LocationQuestView>().First();
             view.SetQuest(QuestOf(yard));
             view.OnCollectButtonClick();
-            (quest, withQuest) = (Killed(), Everything());
+            (quest, withQuest) = (CopyFolder(), Everything());
             Save.BattlePass.RollTimestamp = DateTime.UtcNow;            // the first season begins
             G.Season.AddExp(10_000);
             G.Season.Collect(1, isFree: true);
-            (season, withSeason) = (Killed(), Everything());
+            (season, withSeason) = (CopyFolder(), Everything());
             Assert.NotEqual(withQuest, withSeason);
         }
-        StartsWith(quest, withQuest, _ => Assert.Equal(1, QuestOf(Save.Progress.Locations[0]).GetActiveStageIndex()));
-        StartsWith(season, withSeason, _ => Assert.True(Save.BattlePass.IsFreeRewardCollected(1)));
+        CheckNextStart(quest, withQuest, _ => Assert.Equal(1, QuestOf(Save.Progress.Locations[0]).GetActiveStageIndex()));
+        CheckNextStart(season, withSeason, _ => Assert.True(Save.BattlePass.IsFreeRewardCollected(1)));
 
         static LocationStarQuest QuestOf(Progress.Location location) => G.Quests.GetQuest(location.Conf.quest_id)!;
     }
@@ -262,16 +262,16 @@ public class SavedRewardTests
             driver.Press("MainWindow", "Menu/Market");
             driver.Wait(1.5f);
             driver.Press("MainWindow", "Pages/Content/Market/Upgrade/Buy/Button");
-            killed.Add((Killed(), Owned()));
+            killed.Add((CopyFolder(), Owned()));
             new MarketOffer(G.Configs.All<ConfMarketOffer>().First(static offer => offer.price.amount is > 0 and < 4000 && offer.price.proto_id == (uint)EnumStock.MONEY)).Buy();
-            killed.Add((Killed(), Owned()));
+            killed.Add((CopyFolder(), Owned()));
             driver.Press("MainWindow", "Menu/Arsenal");
             driver.Wait(1.5f);
             driver.Press("MainWindow", "Pages/Content/Arsenal/Pistol/Item/Cell");
             driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/Item/Selection/Info");
             driver.Wait(0.5f);
             driver.Touch(GameDriver.Find("ItemInfoWindow", "Card/Upgrade"));
-            killed.Add((Killed(), Owned()));
+            killed.Add((CopyFolder(), Owned()));
         }
         Assert.Equal(3, killed.Select(static state => state.Left).Distinct().Count());
         foreach (var (folder, left) in killed)
@@ -303,7 +303,7 @@ public class SavedRewardTests
             G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // energy was full until now, so these hours restore none
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
-            killed = Killed();
+            killed = CopyFolder();
             given = Everything();
             energy = EnergyHelper.GetCurrentEnergy();
             Assert.Equal((2, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
@@ -313,7 +313,7 @@ public class SavedRewardTests
             driver.Press("RewardOpenWindow", "Claim");
             driver.Press("ProfileUpWindow", "Take");
         }
-        StartsWith(killed, given, _ => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
+        CheckNextStart(killed, given, _ => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
     }
 
     [Fact]
@@ -324,10 +324,10 @@ public class SavedRewardTests
         using (var driver = new GameDriver(_folder))
         {
             driver.Begin(9);
-            (inLevel, afterLevel) = (Killed(), EnergyHelper.GetCurrentEnergy());
+            (inLevel, afterLevel) = (CopyFolder(), EnergyHelper.GetCurrentEnergy());
             driver.LeaveForMenu();
             driver.PlayOperation("DeadCalm");
-            (inOperation, afterOperation) = (Killed(), EnergyHelper.GetCurrentEnergy());
+            (inOperation, afterOperation) = (CopyFolder(), EnergyHelper.GetCurrentEnergy());
         }
         Assert.True(afterOperation < afterLevel);
         Assert.Equal((afterLevel, afterOperation), (EnergyAtStart(inLevel), EnergyAtStart(inOperation)));
@@ -357,7 +357,7 @@ public class SavedRewardTests
             return;
         driver.Press("ProfileUpWindow", "Take");
         driver.Press("WinWindow", "Arsenal", 20);
-        InMenu(driver);
+        AwaitMenu(driver);
         driver.Expected = "ended with error";
         Storage.Current.Preferences.Flush();        // another thread may just be writing the preferences
         for (int i = 0; i < 2; i++)

@@ -20,7 +20,7 @@ public class ShownNumberTests
         .Select(static entry => G.Configs.Get<T>(entry.Key)).Where(static proto => proto.upgrade_resource != 0 && proto.equipment_slot.Count > 0);
 
     /// <summary>Returns the item in each quality, new and fully upgraded, without and with affixes.</summary>
-    static IEnumerable<Item> Kinds(ProtoEquipment proto) =>
+    static IEnumerable<Item> Variants(ProtoEquipment proto) =>
         from grade in Enum.GetValues<EnumItemQuality>()
         from craft in new[] { 0, ItemHelper.GetMaxCraftLevelByQuality(grade) }
         from special in new[] { false, true }
@@ -35,7 +35,7 @@ public class ShownNumberTests
         return item;
     }
 
-    static void ImproveAllKinds(uint level)
+    static void SetMarketUpgrades(uint level)
     {
         foreach (uint table in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
             Save.Upgrades.SetLevel(table, level);
@@ -88,9 +88,9 @@ public class ShownNumberTests
         var clothes = Make(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1"), EnumItemQuality.RARE, 0, isSpecial: true);
         foreach (uint improved in (uint[])[0, 3, 7])
         {
-            ImproveAllKinds(improved);
+            SetMarketUpgrades(improved);
             foreach (var weapon in All<ProtoWeapon>())
-                foreach (var item in Kinds(weapon))
+                foreach (var item in Variants(weapon))
                 {
                     if (cases % 2 == 0)
                         Worn.EquipInSlot(clothes, EnumUnitEquipmentSlot.GLOVES);
@@ -101,7 +101,7 @@ public class ShownNumberTests
                 }
         }
         foreach (var piece in All<ProtoOutfitEquipment>())
-            foreach (var item in Kinds(piece))
+            foreach (var item in Variants(piece))
             {
                 Worn.FindSlot(piece.equipment_slot[0])!.Reset();
                 int without = G.Character.GetTotalHealth();
@@ -162,9 +162,9 @@ public class ShownNumberTests
             for (var item = Season.Make(tier, isFree: false); item.Equipment != null && !item.IsMaxCraftLevel(); steps++)
             {
                 int before = Benefit(item);
-                var special = Special(item);
+                var special = AffixValues(item);
                 item.SetCraftLevel(item.CraftLevel + 1);
-                Assert.All(special.Zip(Special(item)), static affix => Assert.True(affix.Second > affix.First));
+                Assert.All(special.Zip(AffixValues(item)), static affix => Assert.True(affix.Second > affix.First));
                 Assert.True(Benefit(item) > before, $"Upgrade {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
             }
         Assert.True(steps > 100);
@@ -172,7 +172,7 @@ public class ShownNumberTests
         static int Benefit(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item, G.Character)
             : (int)(StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
 
-        static List<float> Special(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
+        static List<float> AffixValues(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
 
     /// <summary>These texts contain numbers that scripts and tables define a second time.</summary>
@@ -198,8 +198,8 @@ public class ShownNumberTests
         player.Get<ecs.Stamina>().current = 100;
         GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, G.Configs.Get<ProtoAbility>("@abilities/medkit").id));
         driver.Wait(4);
-        Assert.Equal(Said("AbilitiesDescription/Medkit"), (player.Get<ecs.Health>().Current - weak) / most * 100, 0.5f);
-        Assert.Equal(StatsHelper.MultiplierDamageElement * 100, Said("Teach/Color"));
+        Assert.Equal(NumberInText("AbilitiesDescription/Medkit"), (player.Get<ecs.Health>().Current - weak) / most * 100, 0.5f);
+        Assert.Equal(StatsHelper.MultiplierDamageElement * 100, NumberInText("Teach/Color"));
 
         Entity target = default;
         driver.Until("an enemy stands up", 30, () => target.IsAlive, () =>
@@ -217,13 +217,13 @@ public class ShownNumberTests
             if (aimed <= 1)
                 (target.Get<ecs.Health>().Max, target.Get<ecs.Health>().Current) = (Whole, Whole);
         });
-        float each = 10 * (1 + Said("AbilitiesDescription/Cold") / 100);
+        float each = 10 * (1 + NumberInText("AbilitiesDescription/Cold") / 100);
         Assert.Equal(5, (Whole - target.Get<ecs.Health>().Current) / each, 0.01f);
 
         void Status(string what) =>
             new ConfQuill { module = "status", fn = "status." + what }.Execute(target.ToVal(G.VM), Val.NewFlt(G.VM, 20)).Release();
 
-        static float Said(string term) => Numbers(Localization.Translate(term))[0];
+        static float NumberInText(string term) => Numbers(Localization.Translate(term))[0];
     }
 
     /// <summary>Compares random items for the same slot by damage per second or by health. In 95 of 100 pairs the better one must have more power.</summary>
@@ -269,7 +269,7 @@ public class ShownNumberTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
         driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
-        ImproveAllKinds(7);
+        SetMarketUpgrades(7);
         var player = GameDriver.Unit;
         var faults = new List<string>();
         foreach (var proto in All<ProtoWeapon>().Where(static proto => proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
@@ -290,7 +290,7 @@ public class ShownNumberTests
             if (MathF.Abs(real / Number(shown["dps"]) - 1) > 0.04f)
                 faults.Add($"{proto.strid}: {real} damage a second, shown {shown["dps"]}");
 
-            void Reload() => driver.Until($"{proto.strid} is empty and full again", 30, IsFilled, Stand);
+            void Reload() => driver.Until($"{proto.strid} is empty and full again", 30, IsFilled, StandAndFire);
 
             bool IsFilled()
             {
@@ -300,7 +300,7 @@ public class ShownNumberTests
                 return left > before;
             }
 
-            void Stand()
+            void StandAndFire()
             {
                 driver.ComeOut();
                 player.Get<ecs.Health>().Current = player.Get<ecs.Health>().Max;

@@ -27,7 +27,7 @@ public class TradeTests
         foreach (var level in WorldNavigator.Levels)
         {
             var sheet = G.Configs.Get<ConfLootSheet>(level.reward_loot_table);
-            trades.Add(($"energy for {level.strid}", EnergyPrice(level.energy_cost), Enumerable.Range(0, Rounds).Sum(_ => LootHelper.GenerateLoot(sheet).Sum(BackFrom)) / Rounds));
+            trades.Add(($"energy for {level.strid}", EnergyPrice(level.energy_cost), Enumerable.Range(0, Rounds).Sum(_ => LootHelper.GenerateLoot(sheet).Sum(SellingPrice)) / Rounds));
         }
 
         // An upgrade raises the price at which an item can be sold, but by less than the upgrade cost.
@@ -43,7 +43,7 @@ public class TradeTests
                     {
                         var (price, before) = (item.GetCurrentCraftPrice().Money, item.GetSellCost());
                         item.SetCraftLevel(item.CraftLevel + 1);
-                        trades.Add(($"improvement {item.CraftLevel} of {proto.strid}, {grade.quality}", price, item.GetSellCost() - (double)before));
+                        trades.Add(($"upgrade {item.CraftLevel} of {proto.strid}, {grade.quality}", price, item.GetSellCost() - (double)before));
                     }
                 }
         Assert.DoesNotContain(trades, static trade => trade.Back >= trade.Price);
@@ -59,7 +59,7 @@ public class TradeTests
         var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(played.reward_loot_table)).Find(static possible => possible.Most.ProtoId == (uint)EnumStock.MONEY);
         Assert.InRange(Coins - had, 10 * least.Amount, 10 * most.Amount);
 
-        double BackFrom(Item item) => item.ProtoId switch
+        double SellingPrice(Item item) => item.ProtoId switch
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),

@@ -33,7 +33,7 @@ public class DamagedSaveTests
         return host;
     }
 
-    /// <summary>Gives the player the progress and the items of somebody in the middle of the second location.</summary>
+    /// <summary>Brings the player into the middle of the second location, with the items that he would have by then.</summary>
     static void Play()
     {
         foreach (var level in WorldNavigator.Levels.Take(5))

@@ -74,17 +74,17 @@ public sealed class NativeTests : IDisposable
         var gone = _level.NewEntity();
         gone.Add<ecs.Health>();
         gone.Destroy();
-        var heir = _level.NewEntity();
-        heir.Get<ecs.Health>().Current = 5;
-        Assert.Equal(gone.Id, heir.Id);
+        var next = _level.NewEntity();
+        next.Get<ecs.Health>().Current = 5;
+        Assert.Equal(gone.Id, next.Id);
 
         foreach (var entity in new[] { gone, default })
         {
             Assert.Contains(call.Split('(')[0] + ":", ErrorOf(() => Call(function("Use"), entity)));
             Assert.Equal(0, Call(function("Ask"), entity));
         }
-        Assert.Equal(5, heir.Get<ecs.Health>().Current);
-        Assert.Equal([typeof(ecs.Health)], heir.Components);
+        Assert.Equal(5, next.Get<ecs.Health>().Current);
+        Assert.Equal([typeof(ecs.Health)], next.Components);
     }
 
     [Fact]
@@ -164,15 +164,15 @@ public sealed class NativeTests : IDisposable
         function.Release();
     }
 
-    static string Promises => File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "scripting", "natives.quill"));
+    static string NativesScript => File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "scripting", "natives.quill"));
 
     /// <summary>The names of all functions without parameters in natives.quill. Each of them is a test.</summary>
-    public static TheoryData<string> Groups => [.. Regex.Matches(Promises, @"^func (\w+)\(\) \{", RegexOptions.Multiline).Select(match => match.Groups[1].Value)];
+    public static TheoryData<string> ScriptTests => [.. Regex.Matches(NativesScript, @"^func (\w+)\(\) \{", RegexOptions.Multiline).Select(match => match.Groups[1].Value)];
 
-    [Theory, MemberData(nameof(Groups))]
+    [Theory, MemberData(nameof(ScriptTests))]
     public void Native_functions_return_what_natives_quill_expects(string group)
     {
-        var failure = Record.Exception(() => Call(Script(Promises)(group)));
+        var failure = Record.Exception(() => Call(Script(NativesScript)(group)));
         Assert.True(failure == null, $"{failure?.InnerException?.Message}{failure?.Message}");
     }
 

@@ -182,7 +182,7 @@ public sealed class NotificationTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(2, _phone.Asked);
 
-        // On a desktop nobody can be asked, so the question counts as not asked.
+        // Without a notification service the player cannot be asked, so the question stays open.
         Save.Tech.WasAskedNotificationPermission = false;
         OutsideServices.Current.Notifications = null;
         G.InitNotifications();

@@ -15,7 +15,7 @@ public sealed class ArsenalTests : WindowTests
     {
         WindowStage.BeginCampaign();
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).GetLevel(WorldNavigator.Levels[0].id)!.IsCompleted = true;
-        UI.Show<InfoBubbleWindow>();                 // as start-up does
+        UI.Show<InfoBubbleWindow>();                 // start-up opens this window, too
         UI.Show<StockCountersWindow>();
         _menu = UI.Show<MainWindow>();
         _stage.Run(1.5f);

@@ -152,7 +152,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
 
-        var market = _menu.GetMarket()!;                // now a weapon whose values differ from those of the first one of its type
+        var market = _menu.GetMarket()!;                // from here on, a weapon whose values differ from the first one of its type
         uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();

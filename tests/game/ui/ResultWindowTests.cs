@@ -131,21 +131,21 @@ public sealed class ResultWindowTests : WindowTests
             network.Reward.Bring();
             var window = Win(LootSpawn.Create(Money, 100));
             _stage.Run(4.5f);
-            Slowly(3 + click);
+            RunSlowFrames(3 + click);
             long before = G.Character.Inventory.GetTotalAmount(Money);
             var pixel = WindowStage.PixelOf((RectTransform)window.Transform.Find("Video/Button")!);
             string promise = TextOf(window, "Video/Button/Text");
             Pointer.Current.Press(pixel);
-            Slowly(3);
+            RunSlowFrames(3);
             Pointer.Current.Release(pixel);
-            Slowly(1);
+            RunSlowFrames(1);
             network.Reward.End(isWatched: true);
             Assert.Equal(promise, $"+{UiText.Number(G.Character.Inventory.GetTotalAmount(Money) - before)} <sprite=0>");
             window.Close();
             _stage.Run(0.3f);
         }
 
-        void Slowly(int frames)
+        void RunSlowFrames(int frames)
         {
             for (; frames > 0; frames--)
                 _stage.Host.Step(0.05f);

@@ -41,7 +41,7 @@ public sealed class WindowStage : IDisposable
 
     public Host Host { get; }
 
-    /// <summary>Starts the campaign as a new player.</summary>
+    /// <summary>Loads the levels, quests and items of the real game for a new player.</summary>
     public static void BeginCampaign()
     {
         var data = new DataGame();

@@ -36,12 +36,12 @@ public sealed class WorldTests : IDisposable
         }
         """;
 
-    sealed class Doing(List<string> log, string name, Action? deed = null) : EntitySystem
+    sealed class LoggingSystem(List<string> log, string name, Action? action = null) : EntitySystem
     {
         public override void Run()
         {
             log.Add(name);
-            deed?.Invoke();
+            action?.Invoke();
         }
 
         public override void Destroy() => log.Add(name + " ends");
@@ -97,8 +97,8 @@ public sealed class WorldTests : IDisposable
     [Fact]
     public void A_failing_script_ends_alone_and_the_next_frame_is_complete()
     {
-        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem(), new Doing(_log, "after"));
-        Start(EnumWorld.LEVEL, new Doing(_log, "level"));
+        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem(), new LoggingSystem(_log, "after"));
+        Start(EnumWorld.LEVEL, new LoggingSystem(_log, "level"));
         Entity first = Run(world, "Good"), bad = Run(world, "Bad"), last = Run(world, "Good"), brief = Run(world, "Short");
         _worlds.Update();
         Assert.Equal("good, good, short, after, level", Take());
@@ -153,7 +153,7 @@ public sealed class WorldTests : IDisposable
     [Fact]
     public void Destroying_a_world_ends_all_its_scripts_even_if_some_fail_while_they_end()
     {
-        var world = Start(EnumWorld.LEVEL, new ecs.UpdateScriptSystem(), new Doing(_log, "rest"));
+        var world = Start(EnumWorld.LEVEL, new ecs.UpdateScriptSystem(), new LoggingSystem(_log, "rest"));
         string before = FramesAndFibers();
         foreach (string function in (string[])["Waits", "LeavesBadly", "LeavesBadly", "Waits"])
             Run(world, function);
@@ -185,10 +185,10 @@ public sealed class WorldTests : IDisposable
     public void Worlds_can_be_created_and_destroyed_while_worlds_are_updated()
     {
         EntityWorld? level = null;
-        Start(EnumWorld.GAME, new Doing(_log, "game", () =>
+        Start(EnumWorld.GAME, new LoggingSystem(_log, "game", () =>
         {
             if (level == null)
-                level = Start(EnumWorld.LEVEL, new Doing(_log, "level"), new Doing(_log, "level's end", () => _worlds.Destroy(EnumWorld.LEVEL)), new Doing(_log, "rest"));
+                level = Start(EnumWorld.LEVEL, new LoggingSystem(_log, "level"), new LoggingSystem(_log, "level's end", () => _worlds.Destroy(EnumWorld.LEVEL)), new LoggingSystem(_log, "rest"));
         }));
         _worlds.Update();
         // A new world is updated in the same pass. A world that its own system destroys still runs its remaining systems.
@@ -208,9 +208,9 @@ public sealed class WorldTests : IDisposable
     [InlineData(EnumWorld.GAME)]
     public void The_world_after_a_destroyed_one_is_skipped_in_that_update(EnumWorld ending)
     {
-        Start(EnumWorld.GAME, new Doing(_log, "game"));
-        Start(EnumWorld.MENU, new Doing(_log, "menu", () => _worlds.Destroy(ending)));
-        Start(EnumWorld.LEVEL, new Doing(_log, "level"));
+        Start(EnumWorld.GAME, new LoggingSystem(_log, "game"));
+        Start(EnumWorld.MENU, new LoggingSystem(_log, "menu", () => _worlds.Destroy(ending)));
+        Start(EnumWorld.LEVEL, new LoggingSystem(_log, "level"));
         _worlds.Update();
         Assert.DoesNotContain("level", Take());
     }
