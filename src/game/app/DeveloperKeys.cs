@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keys for developers: P gives an item, Z and X a star, C creates, fills and finally opens the location chest.</summary>
+/// <summary>Keys for developers: P gives an item, Z and X give a star, and C creates the location chest, fills it, and finally opens it.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;
@@ -27,7 +27,7 @@ public static class DeveloperKeys
         G.Character.Inventory.AddItem(item);
     }
 
-    /// <summary>Counts a star for the quest of a location. The levels of the location do not change.</summary>
+    /// <summary>Counts one more star for the star quest of a location, but gives no star to its levels.</summary>
     static void GiveStar(int location) =>
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 1, WorldNavigator.GetLocationsId()[location]);
 

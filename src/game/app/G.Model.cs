@@ -1,4 +1,4 @@
-// The parts of the running game that everybody reaches through G. Most of them exist only after start-up has created them.
+// The parts of the running game that all code reaches through G. Most of them do not exist until start-up has created them.
 using Korvel.Config;
 using quill;
 
@@ -80,7 +80,7 @@ public sealed partial class G
 
     public static MetricsStatistics Metrics => State.Metrics;
 
-    /// <summary>Null until a script has set notifications up.</summary>
+    /// <summary>Null until InitNotifications has finished.</summary>
     public static global::Vosk.NotificationController? Notifications => State.Notifications;
 
     /// <summary>Named values that scripts and windows keep in the saved game.</summary>
@@ -93,7 +93,7 @@ public sealed partial class G
     /// <summary>The quests for collecting stars, one for each location.</summary>
     public static Quests Quests => Host.Current.Store<Quests>();
 
-    /// <summary>Counts what the player does in the current level, for its stars.</summary>
+    /// <summary>Counts what the player does in the current level, because the level's stars depend on it.</summary>
     public static LevelTaskTracker TaskTracker => Host.Current.Store<LevelTaskTracker>();
 
     /// <summary>If null, the game counts as online.</summary>
@@ -103,7 +103,7 @@ public sealed partial class G
         set => State.InternetChecker = value;
     }
 
-    /// <summary>Runs routines for code that is no component. If null, these routines do not start.</summary>
+    /// <summary>Runs routines for classes that are no components. If null, their routines do not start.</summary>
     public static Component? Runner
     {
         get => State.Runner.OrNull();

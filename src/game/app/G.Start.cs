@@ -93,7 +93,7 @@ public sealed partial class G
         await FrameTask.Delay(100);
         InitQuality();
         await Load(loader, 0.8f);
-        Season.Begin();                 // remote settings decide when a season starts; they have had time to arrive
+        Season.Begin();                 // this late, because the remote settings decide when a season starts
         CreateGameWorld();
         await FrameTask.Delay(500);
 
@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Refuses to start if nothing could be saved. With a full disk an existing game still starts; the menu then tells the player.</summary>
+    /// <summary>Refuses to start if the game cannot be saved. If only the disk is full, a saved game still starts, and the menu warns the player.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -124,7 +124,7 @@ public sealed partial class G
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
-    /// <summary>Makes sure that the game runs only once. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
+    /// <summary>Returns false if the game already runs. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
     static async Task<bool> ClaimFolder()
     {
         for (int tries = 20; !Storage.Current.TryClaim(); tries--)
@@ -153,7 +153,7 @@ public sealed partial class G
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Shows the map of the current location. Called before the first frame, so that no other map is built first.</summary>
+    /// <summary>Shows the map of the current location. Called before the first frame, so that the map of another location is not built in vain.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
@@ -171,7 +171,7 @@ public sealed partial class G
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
 
-    /// <summary>Waits until everything in the menu can be drawn: some seconds at a first start. Meanwhile the progress bar keeps moving.</summary>
+    /// <summary>Waits until everything in the menu can be drawn, which takes some seconds at the first start. The progress bar keeps moving.</summary>
     static async Task WaitForMenu(ILoader loader, float progress)
     {
         const float seconds = 5;
@@ -202,7 +202,7 @@ public sealed partial class G
         data.TryLoadOrCreateNew();
     }
 
-    /// <summary>All sections of the saved game, in the order in which they are loaded and saved. What is missing here is not saved.</summary>
+    /// <summary>All sections of the saved game, in the order in which they are loaded and saved. A section that is missing here is not saved.</summary>
     public static IPersistent[] SavedSections =>
     [
         Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,

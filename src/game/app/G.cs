@@ -92,7 +92,7 @@ public sealed partial class G : Singleton<G>
         }
     }
 
-    /// <summary>Sets up notifications. Asks the player for permission first, unless he has answered before. Repeated when remote settings arrive.</summary>
+    /// <summary>Sets up notifications, and asks the player for permission if he has not answered yet. Runs again when remote settings arrive.</summary>
     public static void InitNotifications()
     {
         RemoteConfigs.OnFetchComplete -= InitNotifications;
@@ -101,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>If nobody could answer, for example because no service can ask, the player is asked again next time.</summary>
+    /// <summary>If the player could not be asked, for example because no service can do this, the game tries again at its next start.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

@@ -1,13 +1,13 @@
 // Tags: components without values. An entity either has a tag or does not.
 namespace ecs;
 
-/// <summary>Marks a shooter who stands in the dark: its bullets scatter twice as far (weapon.quill).</summary>
+/// <summary>Marks a unit in the dark. Its bullets scatter twice as far (weapon.quill).</summary>
 public struct IsNightTag;
 
 /// <summary>Marks the entity of the current level, so that GetLevel finds it.</summary>
 public struct LevelTag;
 
-/// <summary>Marks the entity of an operation, which GetLevel does not return. Nothing reads this tag.</summary>
+/// <summary>Marks the entity of an operation (a fight outside the campaign). Nothing reads this tag.</summary>
 public struct OperationTag;
 
 /// <summary>Marks a unit that a simulated joystick moves, see InputJoystickEvent.</summary>
@@ -19,13 +19,13 @@ public struct JoystickInputComponent;
 /// <summary>Marks a unit that wants to fire, such as the player while he touches the screen. BlockShotTag can still prevent the shot.</summary>
 public struct IsAimTag;
 
-/// <summary>Marks the last bullet of the game, so that HasDeadlyProjectile finds it.</summary>
+/// <summary>Marks the bullet that kills the last boss of the game, so that HasDeadlyProjectile finds it.</summary>
 public struct DeadlyTag;
 
 /// <summary>Marks an entity that a camera sees. CheckRendererVisibleStateOnCamerasSystem updates it in each frame.</summary>
 public struct IsCameraVisibleTag;
 
-/// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when it is too late for a medic.</summary>
+/// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when a medic can no longer revive it.</summary>
 public struct IsActiveTag;
 
 /// <summary>Marks a level or an operation that the player has won.</summary>
@@ -51,7 +51,7 @@ public struct CanActivateTag;
 /// <summary>Marks an entity whose collision area moves along with it.</summary>
 public struct CollisionAreaSyncPosWithTRSTag;
 
-/// <summary>Marks Kestrel's helicopter. Nothing reads this tag.</summary>
+/// <summary>Marks the helicopter of the boss Kestrel. Nothing reads this tag.</summary>
 public struct HelicopterTag;
 
 /// <summary>Marks a boss who has taken his seat in a vehicle.</summary>
@@ -60,10 +60,10 @@ public struct PilotTag;
 /// <summary>Marks the unit that the player controls.</summary>
 public struct IsPlayerControlTag;
 
-/// <summary>Keeps an entity, such as a grenade in flight, when the script that runs on it ends.</summary>
+/// <summary>Keeps an entity after its script has ended. Without this tag, the end of the script destroys the entity.</summary>
 public struct ManualDestroyTag;
 
-/// <summary>Marks what cannot be damaged at the moment, such as the player in cover.</summary>
+/// <summary>Marks a unit or an object that cannot be damaged at the moment, such as the player in cover.</summary>
 public struct IgnoreDamageTag;
 
 /// <summary>Prevents a unit from firing, for example while it runs, even if it has IsAimTag.</summary>

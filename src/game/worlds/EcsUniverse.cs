@@ -86,7 +86,7 @@ public sealed class EcsWorldWithSystems
 
 public sealed class EcsUniverse
 {
-    /// <summary>The worlds in the order in which they run. If one is destroyed after its turn, the next one is skipped once.</summary>
+    /// <summary>The worlds in the order in which they run. If a world is destroyed during its turn, the next world is skipped in this frame.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 
@@ -98,7 +98,7 @@ public sealed class EcsUniverse
         return world.World;
     }
 
-    /// <summary>Adds a world. It can replace one of the same type that is being destroyed.</summary>
+    /// <summary>Adds a world. There can be only one of each type, apart from worlds that are being destroyed.</summary>
     public void Add(EnumWorld type, EcsWorldWithSystems world)
     {
         if (IsInDestroying(type))
@@ -124,7 +124,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>If a script of this world calls it, the world exists until its systems have run.</summary>
+    /// <summary>Destroys a world. If one of the world's own scripts calls this, the world exists until all its systems have run.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);
@@ -165,7 +165,7 @@ public sealed class EcsUniverse
     }
 }
 
-/// <summary>Runs the systems for the end of a frame. It is on the same object as G.</summary>
+/// <summary>Runs the systems for the end of each frame. The scene has this component on the same object as G.</summary>
 public sealed class EcsLateUpdater : Component
 {
     protected override void OnLateUpdate() => G.ECS?.LateUpdate();

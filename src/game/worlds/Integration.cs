@@ -1,5 +1,4 @@
-// The systems of each world, in the order in which they run. Scripts rely on this order. The game does not need the systems that are
-// missing here.
+// The systems of each world, in the order in which they run. Scripts rely on this order. Systems that are not listed here are not in use.
 namespace ecs;
 
 public static class Integration
@@ -61,7 +60,7 @@ public static class Integration
 
     public static void DisableEntity(Entity entity) => entity.Add<DisabledTag>();
 
-    /// <summary>Destroys an entity, its running script and its scene object. An object from a pool returns there.</summary>
+    /// <summary>Destroys an entity, its running script and its scene object. If the object came from a pool, it returns there.</summary>
     public static void DestroyEntity(Entity entity)
     {
         if (!entity.IsAlive)
@@ -96,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys in its next run.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys when it runs next.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The entity worlds by type. Throws if a world does not exist.</summary>
+/// <summary>Gives access to the entity worlds by their type. Throws if a world does not exist.</summary>
 static class Worlds
 {
     public static EntityWorld Level => Get(EnumWorld.LEVEL);

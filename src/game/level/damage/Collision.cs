@@ -21,7 +21,7 @@ public static class Collision
         Vector2 rect_origin, float rect_width, float rect_length, float rect_angle, Vector2 circle_origin, float circle_r) =>
         SimpleOBBvsCircle(OnGround(rect_origin), rect_width, rect_length, rect_angle, circle_origin, circle_r);
 
-    /// <summary>Whether a circle touches a rectangle. The pivot is the middle of its near side, around which the rectangle is turned.</summary>
+    /// <summary>Whether a circle touches a rectangle. The rectangle is turned around the pivot, which is the middle of its near side.</summary>
     public static bool SimpleOBBvsCircle(Vector3 pivot, float width, float length, float angle, Vector2 target_pos, float radius)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.DegreesToRadians);
@@ -50,7 +50,7 @@ public static class Collision
 
     public static bool TestSphereIntersectsHalfspace(Vector3 c, float r, Plane plane) => Plane.DotCoordinate(plane, c) <= r;
 
-    /// <param name="t">Position on the line: 0 is a, 1 is b. The segment meets the plane only if it is between them.</param>
+    /// <param name="t">Where the line through a and b meets the plane: 0 is a, 1 is b. Returns false if t is not between 0 and 1.</param>
     public static bool IntersectSegmentPlane(Vector3 a, Vector3 b, Plane plane, out float t, out Vector3 q)
     {
         t = -Plane.DotCoordinate(plane, a) / Vector3.Dot(plane.Normal, b - a);
@@ -74,7 +74,7 @@ public static class Collision
         return true;
     }
 
-    /// <summary>Whether a line meets the box, and the point where it enters. The line also extends backwards, so this point may lie behind p.</summary>
+    /// <summary>Whether a line enters a box, and where. The line also extends backwards from p, so it may enter the box behind p.</summary>
     /// <param name="dims">Number of axes to test: with 2, z is ignored.</param>
     public static bool IntersectRayAABB(Vector3 p, Vector3 d, Vector3 min, Vector3 max, out float tmin, out Vector3 q, int dims = 3)
     {

@@ -108,7 +108,7 @@ public sealed class CollisionSystem : EntitySystem
     }
 }
 
-/// <summary>Moves areas that have the tag along with their objects. Their direction stays the same.</summary>
+/// <summary>Moves areas along with their objects, if they have CollisionAreaSyncPosWithTRSTag. Does not turn the areas.</summary>
 public sealed class SyncCollisionAreaWithTRSSystem : EntitySystem
 {
     Filter _rectangles = null!, _circles = null!;

@@ -35,7 +35,7 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // Limited here and not in the script that calculates the damage, because a shotgun hits several times in one frame.
+        // The script that calculates the damage cannot check this limit, because a shotgun hits several times in one frame.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;
@@ -59,7 +59,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Does nothing: the script of a unit shows how it is hit.</summary>
+/// <summary>Does nothing, because each unit's own script shows the hits on the unit.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }
@@ -95,7 +95,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Remembers on dest who caused it, such as the thrower of a grenade. The party is the present one, even if it changes later.</summary>
+    /// <summary>Stores in dest who causes its damage, such as the unit that threw a grenade, together with the party that this unit has now.</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
@@ -103,7 +103,7 @@ public struct Inflictor
     public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
-/// <summary>Marks what can be damaged through its colliders.</summary>
+/// <summary>Marks a unit or an object that is damaged when a shot hits one of its colliders.</summary>
 public struct DamageableTag;
 
 public struct DamageableColliders

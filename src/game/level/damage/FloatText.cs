@@ -5,14 +5,14 @@ public struct FloatTextEvent
 {
     public Vector3 worldPos;
 
-    /// <summary>Metres above that point at which the text starts.</summary>
+    /// <summary>Metres above worldPos at which the text starts.</summary>
     public float offset;
     public string text;
     public float fontSize;
     public Color color;
     public bool worldSpace;
 
-    /// <summary>Point in the level to which the text flies. If zero, it only rises.</summary>
+    /// <summary>Point in the level to which the text flies. If zero, the text only rises.</summary>
     public Vector3 target;
     public bool isCritical;
     public float duration;

@@ -79,7 +79,7 @@ public struct FindAttackPosRequest
     public readonly Vector3 attack_pos => attack_pos2d is { } found ? new(found.X, 0, found.Y) : default;
 }
 
-/// <summary>Lets an attacker stay where it is if it reaches its target. Otherwise it comes as near as necessary.</summary>
+/// <summary>Lets an attacker stay where it is if it reaches its target. Otherwise the attacker comes as near as necessary.</summary>
 public sealed class CombatTargetPositionsSystem : EntitySystem
 {
     Filter _requests = null!;

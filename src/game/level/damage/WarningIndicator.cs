@@ -9,7 +9,7 @@ public sealed class WarningIndicator : Component
     [Authored] ParticleSystem[] _warningPrepare = [], _warningAction = [];
     [Authored] ParticleSystem _mainParticle = null!;
 
-    /// <summary>Changes its size during the warning, so that the player sees how much time is left.</summary>
+    /// <summary>Object that changes its size during the warning, so that the player sees how much time is left.</summary>
     [Authored] Transform? _clock;
     [Authored] float _clockBegins = 0.05f, _clockEnds = 1.15f;
 

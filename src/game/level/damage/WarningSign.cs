@@ -1,9 +1,9 @@
 namespace Korvel.Vosk;
 
-/// <summary>The arrows of a warning sign. They are drawn close to the camera, so that neither the player nor his buttons hide them.</summary>
+/// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>How close to the camera they are drawn, as a part of their real distance. The player and his weapon are further away.</summary>
+    /// <summary>Distance from the camera at which the arrows are drawn, as a part of their real distance. The player and his weapon are further away.</summary>
     const float Near = 0.45f;
 
     /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>
@@ -21,7 +21,7 @@ public sealed class WarningSign : Component
         _position = Transform.LocalPosition;
         _size = Transform.LocalScale;
         _arrows = GetComponent<Renderer>()!;
-        _box = _arrows.ShapeBox!.Value;         // slow, because it builds the whole shape
+        _box = _arrows.ShapeBox!.Value;         // read only once, because this builds the whole shape
     }
 
     protected override void OnLateUpdate()
@@ -39,7 +39,7 @@ public sealed class WarningSign : Component
         Transform.LocalScale = _size * Near;
     }
 
-    /// <summary>Returns how far the arrows have to move to be on the screen, beside the scope and the buttons.</summary>
+    /// <summary>Returns how far the arrows have to move so that they are on the screen and neither the scope nor a button covers them.</summary>
     static Vector2 FindShift(Rect area)
     {
         float right = UI.Canvas.Size.X / 2 - Gap;

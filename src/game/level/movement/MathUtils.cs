@@ -10,7 +10,7 @@ public static class MathUtils
         return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
     }
 
-    /// <summary>Returns the direction of the curve at t. Its length is the speed.</summary>
+    /// <summary>Returns the direction of the curve at t. The length of the result is the speed.</summary>
     public static Vector3 CalculateBezierPointDerivative(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
     {
         float u = 1 - t;
@@ -32,7 +32,7 @@ public static class MathUtils
         return (double)(away.X * away.X / (xRadius * xRadius)) + away.Y * away.Y / (yRadius * yRadius) <= 1;
     }
 
-    /// <summary>Returns the index of the plane that a ray meets first, and its distance. Returns −1 if there is none.</summary>
+    /// <summary>Returns the index of the plane that a ray meets first, and the distance to this plane. Returns −1 if the ray meets none.</summary>
     public static int HitPlanes(Plane[] planes, Ray ray, out float ray_dist)
     {
         (int first, ray_dist) = (-1, float.PositiveInfinity);
@@ -47,7 +47,7 @@ public static class MathUtils
 
     public static Box MakeBounds(Vector3 p1, Vector3 p2) => new(Vector3.Min(p1, p2), Vector3.Max(p1, p2));
 
-    /// <summary>Copies the pose of a skeleton to another one. Bones are matched by name.</summary>
+    /// <summary>Copies the pose of one skeleton to another. Bones are matched by name.</summary>
     public static void CopyBoneTransformsR(Transform src, Transform dst)
     {
         (dst.LocalPosition, dst.LocalRotation) = (src.LocalPosition, src.LocalRotation);
@@ -56,7 +56,7 @@ public static class MathUtils
                 CopyBoneTransformsR(child, same);
     }
 
-    /// <summary>Copies the pose and the position of a skeleton to another one. Bones are matched by their order.</summary>
+    /// <summary>Copies the pose and the position of one skeleton to another. Bones are matched by their order.</summary>
     public static void CopyBoneTransforms(Transform src, Transform dst)
     {
         CopyBoneTransformsByIndexR(src, dst);

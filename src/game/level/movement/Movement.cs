@@ -26,7 +26,7 @@ public struct MovementLinear
     public float speed;
 }
 
-/// <summary>Moves objects straight on until the component is removed.</summary>
+/// <summary>Moves objects straight on until their MovementLinear is removed.</summary>
 public sealed class MovementLinearSystem : EntitySystem
 {
     Filter _moving = null!;
@@ -61,7 +61,7 @@ public struct MovementLinearDestination
     }
 }
 
-/// <summary>Moves objects to their points. Like the systems below, it removes the component when the object arrives.</summary>
+/// <summary>Moves objects to their end positions. An object that arrives loses its MovementLinearDestination.</summary>
 public sealed class MovementLinearDestinationSystem : EntitySystem
 {
     Filter _moving = null!;
@@ -81,7 +81,7 @@ public sealed class MovementLinearDestinationSystem : EntitySystem
     }
 }
 
-/// <summary>Moves an object straight to a point, at this speed in metres per second.</summary>
+/// <summary>Moves an object straight to a point. The speed is in metres per second.</summary>
 public struct MovementLinearDestinationBySpeed
 {
     public float speed;
@@ -181,7 +181,7 @@ public sealed class LookBezierSystem : EntitySystem
     }
 }
 
-/// <summary>Turns an object without end, by this many degrees per second.</summary>
+/// <summary>Turns an object without end. The speed is in degrees per second.</summary>
 public struct RotationLinear
 {
     public Vector3 Axis;
@@ -190,7 +190,7 @@ public struct RotationLinear
     /// <summary>True if the axis turns along with the object.</summary>
     public bool IsLocal;
 
-    /// <summary>Returns the turn for one frame, in the object's own space.</summary>
+    /// <summary>Returns how far the object turns in one frame, in its own space.</summary>
     [NotForScripts]
     public readonly Quaternion Turn(Quaternion rotation, float time) =>
         Maths.AngleAxis(time * Speed, (IsLocal ? Axis : Axis.Turned(Quaternion.Conjugate(rotation))).Normalized());

@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>The agent moves the unit, but scripts turn it.</summary>
+    /// <summary>Takes the agent of an object. The agent moves the unit, but scripts turn the unit.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Lets the agent move the unit. A unit whose agent is off is an obstacle for the others.</summary>
+    /// <summary>Turns the agent on, which then moves the unit, or off. A unit whose agent is off is an obstacle for other units.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;
@@ -47,12 +47,12 @@ public struct NavAgent
     public readonly bool IsOnNavMesh() => agent!.StandsOnGround;
 }
 
-/// <summary>Sends a unit to another one. Start it with Init, and end it with Deinit.</summary>
+/// <summary>Sends a unit to another unit. The walk starts with Init and ends with Deinit.</summary>
 public struct NavTransformRequest
 {
     public Entity entity, target;
 
-    /// <summary>Nothing uses it yet.</summary>
+    /// <summary>Not used yet.</summary>
     public float radius;
 
     NavAgent _nav;
@@ -83,7 +83,7 @@ public struct NavTransformRequest
     readonly void Plan() => _nav.SetDestination(target.Get<TRS>().pos);
 }
 
-/// <summary>Lets units follow targets that move. Not part of any world yet.</summary>
+/// <summary>Lets units follow targets that move. No world has this system yet.</summary>
 public sealed class NavSystem : EntitySystem
 {
     Filter _orders = null!;

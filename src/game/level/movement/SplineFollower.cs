@@ -24,7 +24,7 @@ public sealed class SplineFollower : Component
     /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
-    /// <summary>Raised when the object has passed junctions. They come in that order, each with its control point.</summary>
+    /// <summary>Raised when the object has passed junctions. The list has them in the order in which they were passed, with their control points.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
     [NotForScripts]
@@ -55,9 +55,9 @@ public sealed class SplineFollower : Component
         Follow();
     }
 
-    /// <summary>Changes to another path at a junction. The object keeps its distance from the junction.</summary>
+    /// <summary>Changes to another path at a junction that the object has just passed. The object keeps its distance from the junction.</summary>
     /// <param name="point">The junction's control point on the present path.</param>
-    /// <param name="turns">True to move backwards on the other path if it comes from the opposite direction.</param>
+    /// <param name="turns">True to move backwards on the other path if that path leads in the opposite direction.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {

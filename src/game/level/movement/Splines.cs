@@ -36,7 +36,7 @@ public struct DTPathFollower
         set => Follower!.Turn = value;
     }
 
-    /// <summary>Returns a rotation that looks along the path and is level.</summary>
+    /// <summary>Returns a rotation that looks along the path, without its slope.</summary>
     public readonly Quaternion GetPathRotation() =>
         Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
 
@@ -90,7 +90,7 @@ public struct Drivable
 
     [Authored, NotForScripts] public SceneObject? PilotObject;
 
-    /// <summary>Looked up until the pilot object has become an entity.</summary>
+    /// <summary>The entity of PilotObject. This is no entity until PilotObject has been converted to one.</summary>
     public Entity Pilot
     {
         get

@@ -1,14 +1,14 @@
-// Draws many small objects that do not move as one shape per material, because that is faster. They keep their colliders and other
+// Draws many small objects that do not move as one shape per material, because that is faster. The objects keep their colliders and other
 // components.
 namespace Korvel;
 
-/// <summary>Merges the objects below it before its first frame, after other components could change them.</summary>
+/// <summary>Merges its child objects just before its first frame, so that other components can change them before.</summary>
 public sealed class RuntimeBatchingGroup : Component
 {
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>Merges the objects below it as soon as it is created.</summary>
+/// <summary>Merges its child objects as soon as it is created.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);

@@ -1,4 +1,4 @@
-// Lets a scene change its light. Each switcher stands for one light: activate its object to use it.
+// Lets a scene change its light. Each switcher stands for one light, which is used when the switcher's object is activated.
 namespace Korvel;
 
 public sealed class BiomeLightingSettings : DataAsset
@@ -7,7 +7,7 @@ public sealed class BiomeLightingSettings : DataAsset
     [Authored] public string Light = "";
     [Authored] public Color FogColor = Color.White;
 
-    /// <summary>Metres from the camera at which fog begins, and at which nothing else is visible.</summary>
+    /// <summary>Metres from the camera at which fog begins, and at which fog hides everything.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
     /// <summary>Name of a light in content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>

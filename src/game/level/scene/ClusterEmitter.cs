@@ -15,10 +15,10 @@ public sealed class ClusterEmitter : Component
     /// <summary>Seconds until an object disappears.</summary>
     [Authored] public float LifeTime = 1;
 
-    /// <summary>Lowest and highest scale of an object.</summary>
+    /// <summary>Smallest and largest scale of an object.</summary>
     [Authored] public Vector2 Size = Vector2.One;
 
-    /// <summary>Lowest and highest distance from the emitter at which an object appears, in metres.</summary>
+    /// <summary>Smallest and largest distance from the emitter at which an object appears, in metres.</summary>
     [Authored] public Vector2 Shape;
 
     readonly List<SceneObject> _clusters = [];

@@ -1,7 +1,7 @@
-// Sorting for images that are seen diagonally from above: near ones cover those that are further away.
+// Sorts images that are seen diagonally from above, so that near images cover those that are further away.
 namespace ecs;
 
-/// <summary>Sets the sorting order when the object is activated. For objects that do not move.</summary>
+/// <summary>Sets the sorting order of an object that does not move, each time it is activated.</summary>
 public sealed class IsoDepth : Component
 {
     [Authored] int offset_order;
@@ -28,7 +28,7 @@ public sealed class IsoDepth : Component
     }
 }
 
-/// <summary>Updates the sorting order in each frame, for objects that move.</summary>
+/// <summary>Updates the sorting order of a moving object in each frame.</summary>
 public sealed class IsoDepthDynamic : Component
 {
     const int Nearest = 16000;
@@ -53,7 +53,7 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
-/// <summary>Limits a mask to images slightly in front of and behind the object that it belongs to.</summary>
+/// <summary>Limits a mask to images that are slightly in front of its object or slightly behind it.</summary>
 public sealed class IsoMask : Component
 {
     [Authored] int front, back;

@@ -22,7 +22,7 @@ public struct TRS(Transform? tfm)
         set => tfm!.Rotation = value;
     }
 
-    /// <summary>Relative to the parent.</summary>
+    /// <summary>Scale relative to the parent.</summary>
     public readonly Vector3 scale
     {
         get => tfm!.LocalScale;
@@ -85,7 +85,7 @@ public struct RB
         set => rb!.Rotation = value;
     }
 
-    /// <summary>Can be set only for projectiles. Other bodies move by forces.</summary>
+    /// <summary>Velocity. Can be set only for projectiles, because other bodies move by forces.</summary>
     public readonly Vector3 vel
     {
         get => rb!.Velocity;

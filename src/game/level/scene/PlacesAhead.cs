@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Places that appear later in the level. They are prepared on another thread, so that the game does not have to wait.</summary>
+/// <summary>Lists places (parts of the scenery) that appear later in the level, so that another thread prepares them in time.</summary>
 public sealed class PlacesAhead : Component
 {
     [Authored] Place[] _places = [];

@@ -217,7 +217,7 @@ public static class ColliderExtensions
     public static Vector2 GetRandomPoint(this BoxCollider2D box) =>
         InWorld(box, box.Offset + box.Size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 
-    /// <summary>All points in the circle are equally likely.</summary>
+    /// <summary>Returns a random point in the circle. All points are equally likely.</summary>
     public static Vector2 GetRandomPoint(this CircleCollider2D circle)
     {
         var (sin, cos) = MathF.SinCos(Dice.Float(0, MathF.Tau));

@@ -1,4 +1,4 @@
-// Movement of objects in the background and on the map.
+// Moves objects in the background of levels and on the map.
 namespace Korvel.Vosk;
 
 /// <summary>Moves its object around an ellipse, facing forwards.</summary>

@@ -1,7 +1,7 @@
 // Small components that designers add to objects in scenes and templates.
 namespace Korvel
 {
-    /// <summary>Keeps its object near the camera without turning it. For falling snow, for example.</summary>
+    /// <summary>Moves its object along with the camera, but does not turn it. Used for falling snow, for example.</summary>
     public sealed class FollowCamera : Component
     {
         /// <summary>Offset from the camera along the camera's own axes.</summary>
@@ -17,7 +17,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Sets how far the cameras see in this scene. They get their old distance back when the scene is unloaded.</summary>
+    /// <summary>Sets how far the cameras see in this scene. When the scene is unloaded, the cameras get their old distance back.</summary>
     public sealed class InitClipDistance : Component
     {
         [Authored] float _farClipDistance = 5000;
@@ -25,7 +25,7 @@ namespace Korvel
         float _prevClipDistance;
         bool _wasApplied;
 
-        /// <summary>All cameras beside the main camera, including inactive ones.</summary>
+        /// <summary>The virtual cameras that have the same parent object as the main camera, including inactive ones.</summary>
         static List<VirtualCamera> Views => Camera.Main.OrNull()?.Transform.Parent?.Object.GetComponentsInChildren<VirtualCamera>(inactive: true) ?? [];
 
         protected override void OnFirstRun()
@@ -60,7 +60,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Enables another component one frame late, because it needs a finished pose.</summary>
+    /// <summary>Enables another component one frame late, because that component needs a finished pose.</summary>
     public sealed class FIX_IK_START : Component
     {
         [Authored] Component _ik = null!;

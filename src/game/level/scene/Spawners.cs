@@ -23,7 +23,7 @@ public abstract class SpawnerCollider : Component
     public abstract Vector3 GetPointOnCollider();
 }
 
-/// <summary>A 2D area. Its y is the z of the level, so it lies on the ground.</summary>
+/// <summary>A 2D area on the ground: its y axis is the z axis of the level.</summary>
 public sealed class SpawnerBox2DCollider : SpawnerCollider
 {
     [Authored] BoxCollider2D _collider = null!;
@@ -42,7 +42,7 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
     public override Vector3 GetPointOnCollider() => _collider.GetRandomPoint();
 }
 
-/// <summary>A place where a unit of this kind should appear.</summary>
+/// <summary>Marks where a unit should appear, and says of which kind and party it is.</summary>
 public sealed class SpawnPoint : Component
 {
     [Authored, SheafConfig(typeof(ProtoCharacter))] public string proto = "", last_proto = "";
@@ -50,7 +50,7 @@ public sealed class SpawnPoint : Component
     [Authored] public EnumParty party;
 }
 
-/// <summary>Collects the spawn points of all loaded scenes, so that their units can be prepared.</summary>
+/// <summary>Collects the spawn points of all loaded scenes. Nothing uses the list yet.</summary>
 public sealed class PrecacheSystem : EntitySystem
 {
     public IReadOnlyList<SpawnPoint> SpawnPoints { get; private set; } = [];

@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Which cameras to check: all that draw the world, or only some. The latter do not see objects at the edge of the screen.</summary>
+/// <summary>Says which cameras are checked: all of them (Any), or those in a list. Cameras in the list ignore objects at the edge of the screen.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;
@@ -41,7 +41,7 @@ public struct CheckVisibleState
     }
 }
 
-/// <summary>Adds or removes IsCameraVisibleTag in each frame.</summary>
+/// <summary>Keeps IsCameraVisibleTag up to date: only entities that a camera sees have it.</summary>
 public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
 {
     Filter _seen = null!;

@@ -9,7 +9,7 @@ public struct Path
 
 public struct PathPoint
 {
-    /// <summary>Position in the scene. The points of a unit's own path do not have it: use their TRS.</summary>
+    /// <summary>Position in the scene. Zero for the points of a unit's own path, whose position is only in their TRS.</summary>
     [NotForScripts] public Vector3 Position;
 }
 

@@ -80,7 +80,7 @@ public struct ApplyAbilityEvent
 
 public struct StopActiveAbilityEvent;
 
-/// <summary>Starts and stops abilities when a script asks for it, and frees those whose script has ended.</summary>
+/// <summary>Starts and stops abilities when a script asks for it. An ability also stops when its own script has ended.</summary>
 public sealed class ApplyAbilitySystem : EntitySystem
 {
     Filter _all = null!, _starts = null!, _stops = null!;

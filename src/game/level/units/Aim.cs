@@ -14,7 +14,7 @@ public struct AimView
     public AimWindow? View;
 }
 
-/// <summary>Asks for an aim and its window, for this unit.</summary>
+/// <summary>Asks for an aim for a unit, and for the window that shows the aim.</summary>
 public struct CreateAimRequest
 {
     public Entity Owner;
@@ -63,13 +63,13 @@ public sealed class JoystickInputSystem : EntitySystem
     }
 }
 
-/// <summary>Does nothing: scripts tell a unit where to go.</summary>
+/// <summary>Does nothing, because scripts tell a unit where to go.</summary>
 public sealed class NavAgentMovementSystem : EntitySystem
 {
     public override void Run() { }
 }
 
-/// <summary>Does nothing: scripts tell a unit where to aim.</summary>
+/// <summary>Does nothing, because scripts tell a unit where to aim.</summary>
 public sealed class UnitAimSystem : EntitySystem
 {
     public override void Run() { }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Names of parameters in a body's animator. Content and scripts can set others. A trigger with the name of a movement plays it.</summary>
+/// <summary>Names of parameters in a body's animator. Content and scripts can set others, too. A trigger named like a movement plays that movement.</summary>
 static class BodyParameter
 {
     public const string Moving = "moving", MoveX = "moveX", MoveY = "moveY", MoveMultiplier = "MoveMultiplier",

@@ -8,7 +8,7 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
-    /// <summary>Metres from the edge of a cover to the eyes of a unit behind it: while it looks over the edge, while it hides, and in danger.</summary>
+    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: while the unit looks over it, hides, or is in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
     /// <summary>Degrees by which a loosely held weapon can lag behind its aim.</summary>
@@ -23,7 +23,7 @@ sealed class BodyPoser
     /// <summary>A pose or movement that the body shows while a condition is true.</summary>
     /// <param name="Shows">Name of a pose or, after "~", of a movement.</param>
     /// <param name="Seconds">Time to change to it.</param>
-    /// <param name="Enter">Movement that leads to it, if the unit holds a weapon.</param>
+    /// <param name="Enter">Movement that is played before the pose, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 
     /// <summary>Everything that a body can be doing. The first entry whose condition is true is shown.</summary>
@@ -83,10 +83,10 @@ sealed class BodyPoser
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>Movements for attacks without bullets. The parameter "MeleeAttackType" is the index.</summary>
+    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" is the index.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements for deaths. The parameter "Death" is the index; with 0 the body chooses.</summary>
+    /// <summary>Movements for deaths. The animator's parameter "Death" is the index. If it is 0, DeathFrom chooses a movement.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
@@ -118,7 +118,7 @@ sealed class BodyPoser
     /// <summary>Name of the pose for crouching in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
-    /// <summary>Pose for driving or flying. After "~", the name of a movement.</summary>
+    /// <summary>Pose for driving or flying. A value that begins with "~" is a movement, not a pose.</summary>
     public string PilotPose { get; init; } = "~drive";
 
     /// <summary>How far hits move the body. 1 is normal for enemies.</summary>
@@ -147,10 +147,9 @@ sealed class BodyPoser
     /// <summary>Height of the cover's edge in metres. The head stays below it. If null, only the pose decides where the head is.</summary>
     public float? Edge { get; set; }
 
-    /// <summary>Whether an enemy aims at the unit, so that it does not look out of its cover.</summary>
+    /// <summary>Whether an enemy aims at the unit. The unit then keeps its head behind its cover.</summary>
     public bool IsAimedAt { get; set; }
 
-    /// <summary>Whether the unit points its weapon at something.</summary>
     public bool IsAiming => _aims && !IsDead;
 
     bool IsInDanger
@@ -261,7 +260,7 @@ sealed class BodyPoser
         };
         float seconds = clip.Seconds / MathF.Max(speed, 0.01f);
         if (Held is Arms.Heavy or Arms.Launcher)
-            Act(move, seconds);         // kneels, so the legs take part
+            Act(move, seconds);         // the unit kneels, so its legs take part
         else
             _figure.PlayUpper(move, seconds);
     }
@@ -398,7 +397,7 @@ sealed class BodyPoser
             Act(move);
     }
 
-    /// <summary>Measures how fast the body really moves, so that the legs fit, whoever moves the unit. Ignores jumps to another position.</summary>
+    /// <summary>Measures how fast the body really moves, so that its legs move at the right speed. Ignores jumps to another position.</summary>
     void Measure(float time)
     {
         var position = _figure.Transform.Position;

@@ -23,7 +23,7 @@ public sealed class BodyClip
 {
     [Authored] public float Seconds = 1;
 
-    /// <summary>True if the unit lowers its weapon meanwhile, as for a reload.</summary>
+    /// <summary>True if the unit lowers its weapon during the movement, as for a reload.</summary>
     [Authored] public bool Lowers = true;
 
     /// <summary>Name of the movement. If empty, a reload uses the movement for this kind of weapon.</summary>
@@ -47,7 +47,7 @@ public sealed class BodyState
 
     public float Pelvis { get; set; } = 1;
 
-    /// <summary>How firmly the hands hold the weapon. Moves toward HandsTarget.</summary>
+    /// <summary>How firmly the hands hold the weapon, from 0 to 1. Changes gradually to HandsTarget.</summary>
     public float Hands { get; set; }
 
     public float HandsTarget { get; set; }

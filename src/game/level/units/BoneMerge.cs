@@ -21,7 +21,7 @@ public static class BoneMerge
         }
     }
 
-    /// <summary>Gives the clothes bones of their own again. They keep their present shape.</summary>
+    /// <summary>Gives the clothes bones of their own again. The clothes keep their present shape.</summary>
     public static void UnmergeSkin(Skin source)
     {
         var root = source.Root = CreateBone(source.Root, source.Transform);
@@ -40,7 +40,7 @@ public static class BoneMerge
     }
 }
 
-/// <summary>Attaches the clothes on its object to a body in the same scene, from the start.</summary>
+/// <summary>Attaches the clothes on its object to the body _target before the first frame.</summary>
 public sealed class BoneMergeComponent : Component
 {
     [Authored] FigureBody? _target;

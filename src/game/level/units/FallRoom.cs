@@ -3,7 +3,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A movement, and how the whole body turns and moves meanwhile: degrees to its right, and metres in its own space.</summary>
+/// <summary>A movement for a fall, and how the whole body turns and moves during the fall: degrees to its right, and metres in its own space.</summary>
 readonly record struct Fall(string Move, float Turn = 0, Vector3 Offset = default);
 
 static class FallRoom

@@ -14,7 +14,7 @@ public sealed class HitReaction : Component
 
     double _end;
 
-    /// <summary>Every body needs "Head", "Chest" and "Hips".</summary>
+    /// <summary>Parts of the body that can be hit. Every body needs "Head", "Chest" and "Hips".</summary>
     [Authored] public List<HitPoint> Points = [];
 
     /// <summary>Whether hits move the body. False after death.</summary>

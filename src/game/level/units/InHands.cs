@@ -14,7 +14,7 @@ sealed class InHands
     Renderer? _looks;
     string _shape = "";
 
-    /// <param name="tell">Receives the names of all other events, such as "step".</param>
+    /// <param name="tell">Receives the names of all events that are not about things in the hands, such as "step".</param>
     public InHands(FigureBody figure, Action<string> tell)
     {
         (_figure, _tell) = (figure, tell);

@@ -3,8 +3,8 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Shows a unit that has fallen. The template says where the camera belongs; if a wall would hide the body there, it looks from
-/// higher up or from another side. It stays with the unit's chest, even if the body rolls away.
+/// Shows a unit that has fallen. The template says where the camera belongs. If a wall would hide the body there, the camera looks from
+/// higher up or from another side. The camera follows the unit's chest, even if the body rolls away.
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
@@ -13,12 +13,12 @@ public sealed class LoseCameraAnchor : Component
     [
         (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
         (100, 10), (-100, 10), (0, 40), (60, 38), (-60, 38), (100, 30), (-100, 30), (150, 20), (-150, 20),
-        (0, -14), (0, -24),         // below a roof
+        (0, -14), (0, -24),         // from below, for a body under a roof
     ];
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres that have to be free of walls: above each part of the body, on both sides of the camera, and behind it.</summary>
+    /// <summary>Metres that have to be free of walls: above each part of the body, on both sides of the camera, and behind the camera.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -39,13 +39,13 @@ public sealed class LoseCameraAnchor : Component
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
 
     UnitModelController? _model;
-    Vector3 _offset;                            // from the unit, as in the template
-    Vector3 _start;                             // of the main camera, when the unit fell
+    Vector3 _offset;                            // from the unit to the camera, as the template says
+    Vector3 _start;                             // where the main camera was when the unit fell
     (float Turn, float Rise) _wanted, _current;
     bool _hasDirection;
-    float _untilSearch;                         // seconds until it looks for a better direction
-    float _approached;                          // from 0 (at _start) to 1 (at its own position)
-    float _distance;                            // part of the usual distance from the chest; less than 1 in front of a wall
+    float _untilSearch;                         // seconds until the camera looks for a better direction
+    float _approached;                          // the camera's progress from _start (0) to its own position (1)
+    float _distance;                            // from the chest to the camera: 1 is the usual distance; less in front of a wall
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 
@@ -91,7 +91,7 @@ public sealed class LoseCameraAnchor : Component
         return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
-    /// <summary>Chooses the direction that shows most of the body. After its approach, the camera changes only to a better one.</summary>
+    /// <summary>Chooses the direction that shows most of the body. Once the camera has arrived, it changes only to a direction that shows more.</summary>
     void ChooseDirection(ISkin body)
     {
         int least = _approached < 1 ? int.MaxValue : CountHidden(body, _wanted);
@@ -130,7 +130,7 @@ public sealed class LoseCameraAnchor : Component
     static bool IsHidden(Vector3 part, Vector3 camera)
     {
         part.Y += Above;
-        // Starts at the body, because a ray that starts inside a wall would not hit it.
+        // The ray starts at the body, because a ray that starts inside a wall does not hit that wall.
         return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + Behind, Walls);
     }
 }

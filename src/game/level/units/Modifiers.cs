@@ -23,7 +23,7 @@ namespace Korvel
 
         public int applies { get; private set; }
 
-        /// <summary>True to ignore all temporary changes, for example to show what they do.</summary>
+        /// <summary>True to ignore all temporary changes in all values. Nothing sets this yet.</summary>
         public static bool use_only_persistent
         {
             get => Host.Current.Store<Shared>().UsesOnlyPersistent;
@@ -33,7 +33,7 @@ namespace Korvel
         public float Get(bool persistent = false) =>
             Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
-        /// <summary>Returns true with this value as the probability.</summary>
+        /// <summary>Returns true at random. The value is the probability.</summary>
         public bool Dice(bool persistent = false)
         {
             float chance = Get(persistent);
@@ -59,7 +59,7 @@ namespace Korvel
             on_change?.Invoke(Get());
         }
 
-        /// <summary>Undoes a change. If something is left after the last one, a caller has made a mistake: it is logged and removed.</summary>
+        /// <summary>Undoes a change. If all changes are undone but their sum is still above 0, a caller has made a mistake, which is logged.</summary>
         public void UnTweak(float rel_tweak, bool persistent = false)
         {
             if (applies == 0)
@@ -157,6 +157,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing: modifiers do not end by themselves.</summary>
+    /// <summary>Does nothing, because modifiers do not end by themselves.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

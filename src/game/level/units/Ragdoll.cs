@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Rigid bodies for the bones of a character. They do not move until EnableRagdoll makes them fall.</summary>
+/// <summary>Rigid bodies for the bones of a unit. The bones do not move until EnableRagdoll makes them fall.</summary>
 public sealed class Ragdoll : Component
 {
     const float Torque = 3600;

@@ -1,12 +1,12 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Follows a running unit with the camera. It looks along the straight line from the start of the run to its end, so it does not swing
-/// at every corner of the path. On the last metres it changes to the camera of the unit's cover.
+/// Follows a running unit with the camera. The camera looks straight from the start of the run to its end, so that it does not swing
+/// at every corner of the path. On the last metres, it moves to the position that it has in the unit's cover.
 /// </summary>
 /// <remarks>
 /// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
-/// moves to the unit's trail, which is where it has just run: no wall is there.
+/// moves to the path on which the unit has just run, because no wall can be there.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
@@ -16,13 +16,13 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Highest speed if the camera has to finish its turn before the unit arrives, in degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run. Here the camera turns to the direction of the cover, if it has not done so before.</summary>
+    /// <summary>Metres before the end of a run at which the camera turns to the direction of the cover, if it has not done so before.</summary>
     const float LastMetres = 8;
 
     /// <summary>Degrees between the run and the cover's direction. Below this angle, the camera looks in the cover's direction from the start.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>Degrees between the run and the cover's direction. Above this angle, the camera turns to the cover at once, or it would swing twice.</summary>
+    /// <summary>Degrees between the run and the cover's direction. Above this angle, the camera turns to the cover at once, not in two steps.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to the position that it has in cover.</summary>
@@ -55,10 +55,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Smallest distance between the unit and the camera while it avoids a wall, in metres.</summary>
     const float Nearest = 1;
 
-    /// <summary>Metres per second by which the camera comes closer to the unit to avoid a wall, and falls back.</summary>
+    /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. A 9:16 screen ends at 14.</summary>
+    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -70,7 +70,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Name of an object at the camera's position, for view.quill. It is not a child of the unit, because it would turn with the unit.</summary>
     const string Free = "RunEye";
 
-    /// <summary>Where the unit has been in this run. The latest point is the last one.</summary>
+    /// <summary>The trail: where the unit has been in this run. The latest point is the last one.</summary>
     readonly List<Vector3> _trail = [];
 
     SceneObject _free = null!;
@@ -84,9 +84,9 @@ public sealed class RunCameraAnchor : Component
     Quaternion _heading;                        // where the camera looks, without its tilt
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
-    float _arrived;                             // from 0 (behind the unit) to 1 (where the camera belongs in cover)
-    float _detour;                              // from 0 (behind the unit) to 1 (on the unit's trail)
-    float _detourAngle;                         // between these two positions, in degrees around the unit
+    float _arrived;                             // the camera's progress from behind the unit (0) to its position in cover (1)
+    float _detour;                              // the camera's progress from behind the unit (0) to the unit's trail (1)
+    float _detourAngle;                         // degrees around the unit between the camera's usual position and the trail
     float _trailLength;                         // metres on the trail from the unit to the camera
 
     protected override void OnCreated()
@@ -127,7 +127,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Whether the camera has to stay where it is for a moment after a run, because it had to avoid a wall at the end.</summary>
+    /// <summary>Whether the camera has to stay where it is for a moment after a run, because it was avoiding a wall when the run ended.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -160,7 +160,7 @@ public sealed class RunCameraAnchor : Component
         var direction = isAhead || turnsToCover ? cover!.Forward : course;
         var wanted = direction == Vector3.Zero ? _heading : Maths.LookRotation(direction);
 
-        // Fast enough to be done when the unit arrives.
+        // The camera turns so fast that it has finished when the unit arrives.
         float turn = Maths.Angle(_heading, wanted);
         float speed = turnsToCover ? Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, FastestTurning) : Turning;
         var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
@@ -177,7 +177,7 @@ public sealed class RunCameraAnchor : Component
         }
     }
 
-    /// <summary>Whether the camera could look in this direction for the rest of the run. If a wall came between, it would have to swing back.</summary>
+    /// <summary>Whether the camera can look in this direction until the end of the run. It cannot if a wall would then hide the unit.</summary>
     bool HasRoom(Vector3 direction, Vector3 unit, NavAgent runner)
     {
         var offset = Vector3.Transform(_offset, Maths.LookRotation(direction));
@@ -192,7 +192,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Starts a run with what the main camera shows now. The trail begins at that camera, because nothing is between it and the unit.</summary>
+    /// <summary>Starts a run at the position of the main camera. The trail begins there, too, because no wall is between that camera and the unit.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -227,7 +227,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how far back on the unit's trail the camera can be without a wall between both, in metres.</summary>
+    /// <summary>Returns how far back on the unit's trail the camera can be without a wall between camera and unit, in metres.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();
@@ -261,7 +261,7 @@ public sealed class RunCameraAnchor : Component
         return Physics.Raycast(head, camera - head, out _, Vector3.Distance(head, camera) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>Returns the point this far back on the unit's trail, at the height of the camera.</summary>
+    /// <summary>Returns the point that the unit has passed this many metres ago, at the height of the camera.</summary>
     Vector3 PointOnTrail(Vector3 unit, float metres)
     {
         var at = unit;
@@ -302,7 +302,7 @@ public sealed class RunCameraAnchor : Component
         var ahead = Transform.Forward.WithY(0);
         var toUnit = (unit - Transform.Position).WithY(0);
         float angle = MathF.Atan2(ahead.Z * toUnit.X - ahead.X * toUnit.Z, Vector3.Dot(ahead, toUnit)) / Maths.DegreesToRadians;
-        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // less for a near unit, which is wider
+        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // less for a near unit, because it looks wider
         float right = MathF.Max(-left, Abilities - MathF.Atan2(Shoulder, toUnit.Length()) / Maths.DegreesToRadians);
         float excess = angle - Math.Clamp(angle, -left, right);
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;

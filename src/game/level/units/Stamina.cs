@@ -1,4 +1,4 @@
-// Charge, which abilities cost and which returns by itself.
+// Charge, which a unit spends on abilities and gets back over time.
 namespace ecs;
 
 public struct Stamina
@@ -8,7 +8,7 @@ public struct Stamina
 
     public readonly float normalized => current / (float)max;
 
-    /// <summary>Returns whether there was enough charge. If not, all that is left is spent.</summary>
+    /// <summary>Spends charge and returns whether there was enough. If not, all charge that was left is spent.</summary>
     public bool TrySpend(uint amount)
     {
         bool isEnough = current >= amount;
@@ -27,7 +27,7 @@ public struct StaminaRestore
     /// <summary>Change per second. If negative, the unit loses charge.</summary>
     public float per_sec;
 
-    /// <summary>Restored part of the next point, because charge consists of whole points.</summary>
+    /// <summary>Restored charge that is not a whole point yet. Collected here, because "current" is a whole number.</summary>
     public float tmp_accum;
 }
 

@@ -9,7 +9,7 @@ public enum StatusEffectState
 
 /// <summary>A state such as stunned, frozen or burning. Scripts decide what it does to the unit.</summary>
 /// <param name="duration">Seconds. If negative, the effect never ends.</param>
-/// <param name="reduction">Part of the duration that is left out, from 0 to 1.</param>
+/// <param name="reduction">By how much the duration is reduced, from 0 (not at all) to 1 (to nothing).</param>
 public sealed class StatusEffect(ConfStatusEffect conf, float duration, float reduction = 0)
 {
     public ConfStatusEffect conf { get; } = conf;
@@ -25,7 +25,7 @@ public sealed class StatusEffect(ConfStatusEffect conf, float duration, float re
     public bool IsReachedDurationEndStamp(double time) => duration_ttl >= 0 && time > duration_end_stamp;
 }
 
-/// <summary>At most one effect of each kind. They run in real time, even while the game is paused.</summary>
+/// <summary>The effects on a unit, at most one of each kind. Their time passes even while the game is paused.</summary>
 public struct StatusEffects
 {
     internal List<StatusEffect>? items;

@@ -2,7 +2,7 @@
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Equipment of a unit, and its guns with their bullets, in the order of their equipment slots.</summary>
+/// <summary>Equipment of a unit. Lists its guns separately, with their bullets, in the order of their equipment slots.</summary>
 public struct EquipmentData
 {
     public Equipment? Equipment;
@@ -45,7 +45,7 @@ public struct EquipmentData
         new() { Item = item, EquipmentSlot = slotType, Ammo = StatsHelper.GetWeaponFigures(item, worn).Magazine };
 }
 
-/// <summary>Clothes of a unit, in the order in which it has put them on. Each is an entity of its own.</summary>
+/// <summary>Clothes of a unit, in the order in which the unit has put them on. Each piece is an entity of its own.</summary>
 public struct Dresses
 {
     List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
@@ -67,7 +67,7 @@ public struct Dresses
         (_worn ??= []).Add((dress, dressEntity));
     }
 
-    /// <summary>Forgets the clothes, but does not destroy them.</summary>
+    /// <summary>Takes a piece of clothing from the unit, but does not destroy its entity.</summary>
     public readonly void Remove(Entity item)
     {
         if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)

@@ -6,7 +6,7 @@ public sealed partial class UnitModelController
 {
     const string Head = "Head", Hips = "Hips", RagdollLayer = "Ragdoll";
 
-    /// <summary>Force above which a hit throws the body. A bullet has 3.</summary>
+    /// <summary>Force above which a hit throws the body. The force of a bullet is 3.</summary>
     const float BlastForce = 8;
 
     /// <summary>Metres per second that a killed body gets for each unit of the hit's force.</summary>
@@ -135,7 +135,7 @@ public sealed partial class UnitModelController
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>Returns the movement for a death by a hit of this force, without looking for room.</summary>
+    /// <summary>Returns the movement for a death by a hit of this force. Does not check whether there is room for the falling body.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
@@ -165,7 +165,7 @@ public sealed partial class UnitModelController
 
     public void Revive()
     {
-        _falls.ForEach(StopRoutine);    // or the unit would fall over again
+        _falls.ForEach(StopRoutine);    // otherwise the unit would fall over again
         _falls.Clear();
         _hitReaction.IsFullBodyOn = true;
         _state.IsGraphStopped = false;
@@ -224,7 +224,7 @@ public sealed partial class UnitModelController
         _limp?.Rest();
     }
 
-    /// <summary>Ends the limp state. A unit gets up where its body lies.</summary>
+    /// <summary>Lets the body move by animations again. The unit then gets up where its body lies.</summary>
     void EndFall()
     {
         if (_limp == null)
@@ -236,7 +236,7 @@ public sealed partial class UnitModelController
         (_limp, _ragdoll) = (null, null);
     }
 
-    /// <summary>Falls that are still going on. If Death was called several times, there are several.</summary>
+    /// <summary>Routines that make the body fall. Revive stops them.</summary>
     readonly List<Routine> _falls = [];
 
     /// <summary>Collects the records that fit the part that was hit and the direction of the hit.</summary>

@@ -10,7 +10,7 @@ public sealed partial class UnitModelController
     bool _isSit, _upperBodyDisabled;
     Vector2 _smoothMoveInput;
 
-    /// <summary>Agent whose speed the animation follows.</summary>
+    /// <summary>Moves the unit. The animation of the legs follows its speed.</summary>
     NavAgent? _navAgent;
 
     public void SetNavAgent(NavAgent? agent) => _navAgent = agent;

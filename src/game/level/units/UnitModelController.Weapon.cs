@@ -10,7 +10,7 @@ public sealed partial class UnitModelController
     /// <summary>The unit aims from this object in its forward direction.</summary>
     [Authored, NotForScripts] public Transform? _aimForward;
 
-    /// <summary>Metres from _aimForward to the point that the unit aims at.</summary>
+    /// <summary>Metres from _aimForward to the point at which the unit aims.</summary>
     [NotForScripts] public float _distanceToTarget = 5;
 
     [Authored] Transform? _fpCamera, _tpCamera;
@@ -22,7 +22,7 @@ public sealed partial class UnitModelController
     HeldWeapon? _gun;
     bool _aiming;
 
-    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws if it cannot hold this object.</summary>
+    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws if gun_tfm is no weapon that a unit can hold.</summary>
     public void EquipWeapon(Transform gun_tfm, EnumItemType type)
     {
         SetHasWeapon(true);
@@ -70,7 +70,7 @@ public sealed partial class UnitModelController
             OnFire();
     }
 
-    /// <summary>Holds the weapon up, whatever the unit does, until it is told to aim or to rest.</summary>
+    /// <summary>Holds the weapon up, whatever the unit does, until SetWeaponAim, SetWeaponIdle or StopAnim is called.</summary>
     public void SetAimingPose() => HoldUp(Gun.AimingClip, true);
 
     public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);

@@ -1,5 +1,5 @@
-// The body of a unit. Scripts tell it what the unit does, and it chooses poses and moves the bones. The colliders for bullets
-// move along, so they are where the player sees the body.
+// The body of a unit. Scripts tell the body what the unit does. The body then chooses poses and moves its bones. The colliders for bullets
+// move with the bones, so a shot hits exactly what the player sees.
 //
 //   UnitModelController.cs             creation, and the work of each frame
 //   UnitModelController.Hits.cs        hits, death and getting up
@@ -18,7 +18,7 @@ public sealed partial class UnitModelController : Component
 
     const float Weak = 0.35f;
 
-    /// <summary>Poses for crouching in cover and for driving. After "~", the name of a movement.</summary>
+    /// <summary>Poses for crouching in cover and for driving. A value that begins with "~" is a movement, not a pose.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
     /// <summary>How far hits move the body. Low for the player, so that his weapon stays on its target.</summary>
@@ -36,7 +36,7 @@ public sealed partial class UnitModelController : Component
     /// <summary>Only for scripts. The body does not use it.</summary>
     public EnumHighlightType HighlightType;
 
-    /// <summary>Finds what is in front of the unit. Null if it does not look for anything.</summary>
+    /// <summary>Finds what is in front of the unit. Null if the body has no sensor.</summary>
     [NotForScripts]
     public RaySensor? Sensor { get; private set; }
 
@@ -51,11 +51,10 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Entity Unit { get; set; }
 
-    /// <summary>What the body was last told to do.</summary>
+    /// <summary>What scripts last told the body to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
 
-    /// <summary>Whether the unit points its weapon at something.</summary>
     [NotForScripts]
     public bool IsAiming => _poser is { IsAiming: true };
 

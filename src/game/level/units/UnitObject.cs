@@ -49,7 +49,7 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public void SetModel(UnitModelController model) => _model = model;
 
-    /// <summary>Returns no entity, because UnitEntityCreator or a script creates it.</summary>
+    /// <summary>Returns no entity, because UnitEntityCreator or a script creates the entities of units.</summary>
     public override Entity Convert() => default;
 
     protected override void OnFirstRun() { }

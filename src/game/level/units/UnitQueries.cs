@@ -11,7 +11,7 @@ public struct FilterUnitsRequest()
 
     public Vector3 target_pos;
 
-    /// <summary>Units at exactly this distance are not found.</summary>
+    /// <summary>Finds only units that are nearer to target_pos than this, in metres.</summary>
     public float radius = float.MaxValue;
     public EnumGetUnitsAliveFilter alive_filter;
     public EnumGetUnitsActiveFilter active_filter;
@@ -43,7 +43,7 @@ public static class Units
         return found;
     }
 
-    /// <summary>Whether the filters let a unit pass. Objects without health pass as alive and as dead.</summary>
+    /// <summary>Whether a unit fits the filters for active and living units. An object without health counts as alive and as dead.</summary>
     static bool Matches(Entity unit, in FilterUnitsRequest request)
     {
         if (request.active_filter != EnumGetUnitsActiveFilter.ANY

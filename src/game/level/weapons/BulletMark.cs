@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Leaves a mark where a bullet has hit, on the visible surface behind the simple collider. Uneven surfaces get no mark.</summary>
+/// <summary>Leaves a mark where a bullet has hit. The mark is on the visible surface, not on the simpler collider. Uneven surfaces get no mark.</summary>
 public sealed class BulletMark : Component
 {
     /// <summary>Greatest distance from the collider to the surface, in metres.</summary>
@@ -9,7 +9,7 @@ public sealed class BulletMark : Component
     /// <summary>Metres by which the surface can be uneven.</summary>
     const float Gap = 0.012f;
 
-    /// <summary>Metres above the surface at which the rays start that look for it.</summary>
+    /// <summary>Metres above the surface. The rays that search for the surface start there.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];

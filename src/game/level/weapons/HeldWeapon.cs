@@ -1,4 +1,4 @@
-// How a unit holds a weapon, and how it moves with it.
+// The weapon object in a unit's hands: where the hands hold it, and which movements the unit makes with it.
 namespace Demo.Scripts.Runtime.Base
 {
     public sealed class Weapon : Component
@@ -53,7 +53,7 @@ namespace Korvel.Vosk
         [Authored] public WeaponHold Offset = new();
     }
 
-    /// <summary>Offsets for holding each kind of weapon, in addition to those of the weapon itself.</summary>
+    /// <summary>Offsets of the hand for each kind of weapon. The weapon's own offset is added.</summary>
     [AuthoredRecord]
     public struct WeaponBoneOffsets
     {

@@ -32,7 +32,7 @@ public sealed class MeleeWeaponTrail : Component
 
     [Authored] bool _emit = true, _use = true, _autoDestruct;
 
-    /// <summary>Seconds for which the trail grows. 0 means without end.</summary>
+    /// <summary>Seconds for which the trail grows. If 0, it grows without end.</summary>
     [Authored] float _emitTime;
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 

@@ -9,7 +9,7 @@ public struct Weapon
     public int Level;
     public EnumUnitEquipmentSlot Slot;
 
-    /// <summary>Returns the values for the weapon's level, which counts from 0. Above the last level, those of the last one.</summary>
+    /// <summary>Returns the values for the weapon's level, which counts from 0. A level above the highest one counts as the highest.</summary>
     public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;
@@ -32,7 +32,7 @@ public struct PlayerWeapon
     public EnumItemType Type;
 }
 
-/// <summary>The magazine. If Max is 0, it never becomes empty.</summary>
+/// <summary>The magazine. If Max is 0, the magazine never becomes empty.</summary>
 public struct WeaponClip
 {
     public int Current;
@@ -144,7 +144,7 @@ public struct WeaponUIIndicators
 
     public readonly bool HasView => View.IsAlive();
 
-    /// <summary>Does nothing while the screen shows another weapon for this slot, such as one that was found.</summary>
+    /// <summary>Does nothing while the screen shows another weapon for this slot, such as one that the player has just found.</summary>
     public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count)
     {
         if (View!.Shows(proto, Weapon.Get<Weapon>().Proto))
@@ -165,7 +165,7 @@ public struct ShootEvent
     public Entity Shooter;
 }
 
-/// <summary>Lets a script wait until this unit fires. If it is null, until any unit fires.</summary>
+/// <summary>Lets a script wait until TargetShooter fires or, if this is null, until any unit fires.</summary>
 public struct WaitShootEventRequest
 {
     public Entity TargetShooter;

@@ -7,13 +7,13 @@ public interface IFireListener
     void OnFire();
 }
 
-/// <summary>A part such as a slide or a bolt, which jumps back at each shot.</summary>
+/// <summary>A part of a weapon, such as a slide or a bolt, that jumps back at each shot.</summary>
 public sealed class RecoilingPart : Component, IFireListener
 {
-    /// <summary>Direction and length of the jump, in metres.</summary>
+    /// <summary>How far the part jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds until the part is back. It jumps away in the first quarter of this time.</summary>
+    /// <summary>Seconds from a shot until this part of the weapon is in its place again. The jump back takes the first quarter of this time.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;
@@ -96,7 +96,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>Turns the weapon by a part of the angle that is left, from 0 to 1.</summary>
+    /// <summary>Turns the weapon toward _targetAngle. With t = 1 it gets there at once, with 0.5 it turns by half of the remaining angle.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);
@@ -163,7 +163,7 @@ public sealed class ChaingunFireFX : Component, IFireListener
     }
 }
 
-/// <summary>Turns its object in the direction in which the camera looks.</summary>
+/// <summary>Keeps its object turned in the direction in which the camera looks.</summary>
 public sealed class LookAtCamera : Component
 {
     protected override void OnUpdate()

@@ -58,7 +58,7 @@ public sealed class WeaponModelController : Component
     [NotForScripts]
     public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
 
-    /// <summary>Colors the whole weapon. The rim values are only for units.</summary>
+    /// <summary>Colors the whole weapon. The rim values have no effect, because only units have a rim light.</summary>
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
         var color = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
@@ -68,7 +68,7 @@ public sealed class WeaponModelController : Component
     }
 }
 
-/// <summary>Shakes the camera once. Y is the angle in degrees, upwards.</summary>
+/// <summary>Shakes the camera once. The y of "velocity" is the angle upwards, in degrees.</summary>
 public sealed class CameraImpulse : Component
 {
     public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Y, seconds);

@@ -165,7 +165,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>A junction of paths. The same object needs a SplineNode.</summary>
+    /// <summary>A junction of paths. The object also needs a SplineNode.</summary>
     public sealed class DTPathConnectorAC : EntityAuthoringComponent<ecs.DTPathConnector>
     {
         public override void Process(Entity entity)

@@ -8,7 +8,7 @@ public static class Script_SpawnPlayer
     const float ChargePerSecond = 0.25f;
     const int InventorySlots = 100, SlotsPerUpgrade = 3;
 
-    /// <param name="previewer">True if the unit is only looked at: it gets no health bar, no abilities and no script.</param>
+    /// <param name="previewer">True for a unit that is only shown in the menu: it gets no health bar, no abilities and no script.</param>
     public static Entity SpawnPlayer(EntityWorld world, Transform? position, bool useStats, bool previewer)
     {
         var unit = world.NewEntity();
@@ -53,7 +53,7 @@ public static class Script_SpawnPlayer
 
     public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.CreateAt(Template, positionTrs);
 
-    /// <summary>Adds the abilities of the player's clothes. The rules of each are in the ConfAbility of the same name.</summary>
+    /// <summary>Adds the abilities of the player's clothes. For each, a ConfAbility of the same name contains its rules.</summary>
     static void SetAbilities(Entity unit)
     {
         ref var abilities = ref unit.Get<ecs.Abilities>();
@@ -64,7 +64,7 @@ public static class Script_SpawnPlayer
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
 
-    /// <summary>Adds the health that clothes give without their affixes.</summary>
+    /// <summary>Adds the health that each piece of clothing gives, without the extra effects of its affixes.</summary>
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
     {
         foreach (var slot in equipment.Slots)

@@ -51,7 +51,7 @@ public sealed class UnitEntityCreator : Component
         UnitParts.Tie(unit, unitObject.Object);
     }
 
-    /// <summary>Creates a weapon. Those of the player start with whole seconds for firing and reloading; the weapon's script sets the exact times.</summary>
+    /// <summary>Creates a weapon. For the player's weapons, the times for firing and reloading are only rough: the weapon's script sets them exactly.</summary>
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = NoDamage)
     {

@@ -52,7 +52,7 @@ static class UnitParts
         unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
-    /// <summary>For all units except the player: lets the game check whether the camera sees the unit, and lets scripts activate it.</summary>
+    /// <summary>Lets the game check whether the camera sees a unit, and lets scripts activate the unit. Not for the player.</summary>
     public static void SetSeen(Entity unit, Renderer? renderer)
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
@@ -84,7 +84,7 @@ static class UnitParts
         self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
     }
 
-    /// <summary>Links the object to its entity, and adds the components that its template has for entities.</summary>
+    /// <summary>Links a scene object to its entity, and copies components from the object to the entity (see EntityAuthoringComponent).</summary>
     public static void Tie(Entity unit, SceneObject subject)
     {
         subject.GetOrCreate<EntityProvider>().Entity = unit;

@@ -27,7 +27,7 @@ public static class Script_SpawnUnitByStats
         model.SetDanger(party == EnumParty.EVIL);
         UnitParts.SetBody(unit, placed, model);
         unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
-        unit.Get<ecs.NavAgent>().Disable();         // the unit is no obstacle until its script begins
+        unit.Get<ecs.NavAgent>().Disable();         // until the unit's script begins, the unit does not walk and is no obstacle
 
         float levelHealth = unit.Get<ecs.Unit>().GetLevelStats().hp;
         float health = levelHealth != 0 ? levelHealth : skin.maxHp;
