@@ -7,7 +7,7 @@ public interface ILevelLoader
     Task UnloadLevelAsync();
 }
 
-/// <summary>Loads the scene of a level beside the game's own scene, and unloads it.</summary>
+/// <summary>Loads and unloads the scenes of levels. The game's own scene stays loaded.</summary>
 public sealed class SceneLevelLoader : ILevelLoader
 {
     readonly List<Scene> _loaded = [];

@@ -1,4 +1,4 @@
-// Tags: components without values. An entity either has a tag or does not.
+// Tags: components without values, which only mark an entity.
 namespace ecs;
 
 /// <summary>Marks a unit in the dark. Its bullets scatter twice as far (weapon.quill).</summary>
@@ -57,7 +57,6 @@ public struct HelicopterTag;
 /// <summary>Marks a boss who has taken his seat in a vehicle.</summary>
 public struct PilotTag;
 
-/// <summary>Marks the unit that the player controls.</summary>
 public struct IsPlayerControlTag;
 
 /// <summary>Keeps an entity after its script has ended. Without this tag, the end of the script destroys the entity.</summary>
@@ -72,7 +71,7 @@ public struct BlockShotTag;
 /// <summary>Marks a cover that is taken, a spawner that has to wait, or a fallen enemy that a medic is reviving.</summary>
 public struct IsBusyTag;
 
-// Nothing in the game uses the tags below. Scripts can, because natives.txt lists them.
+// Nothing in the game uses the tags below. Scripts could use them, because natives.txt lists them.
 
 public struct NavAgentMovementComponent;
 

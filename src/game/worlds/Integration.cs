@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys when it runs next.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. The mark lasts one frame, so it has to be set before that system runs.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

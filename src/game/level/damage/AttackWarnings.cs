@@ -1,4 +1,4 @@
-// Areas on the ground that an attack will hit, by their shape.
+// Each component describes an area on the ground that an attack will hit. There is one component for each shape.
 // Only scripts use these components, so their names must not change.
 namespace ecs;
 

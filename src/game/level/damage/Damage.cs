@@ -42,7 +42,6 @@ public sealed class DamageSystem : EntitySystem
     }
 }
 
-/// <summary>Base of systems that react to every hit.</summary>
 public abstract class BaseDamageEventSystem : EntitySystem
 {
     Filter _hits = null!;

@@ -8,6 +8,6 @@ public struct DamageData
     public Collider? Collider;
     public Vector3 Point, Force;
 
-    /// <summary>True if a unit that this hit kills goes limp after a moment, instead of finishing a death animation.</summary>
+    /// <summary>True to let a unit that is killed by this hit fall limp, instead of playing a death animation to its end.</summary>
     public bool NoAnim;
 }

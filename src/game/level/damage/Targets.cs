@@ -1,7 +1,7 @@
 // Finds the nearest enemy, and the position from which to attack it.
 namespace ecs;
 
-/// <summary>Radius of a unit's body and reach of its attacks, in metres, and the unit that it attacks.</summary>
+/// <summary>A unit that can attack: the radius of its body, the reach of its attacks (both in metres), and its target.</summary>
 public struct Combatant
 {
     public float radius, attack_radius;

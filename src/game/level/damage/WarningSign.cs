@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>Distance from the camera at which the arrows are drawn, as a part of their real distance. The player and his weapon are further away.</summary>
+    /// <summary>The arrows are drawn at this part of their real distance from the camera, so that they are in front of the player and his weapon.</summary>
     const float Near = 0.45f;
 
     /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>

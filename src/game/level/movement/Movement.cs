@@ -213,7 +213,6 @@ public sealed class RotationLinearSystem : EntitySystem
     }
 }
 
-/// <summary>Keeps an object turned to the camera.</summary>
 public struct LookAtCamera;
 
 public sealed class LookAtCameraSystem : EntitySystem

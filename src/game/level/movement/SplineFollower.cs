@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Moves its object along a path.</summary>
+/// <summary>Moves its object along a path, by itself or when Move is called.</summary>
 [ScriptType]
 public sealed class SplineFollower : Component
 {
@@ -37,7 +37,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Moves the object to a position from 0 to 1. Does not raise NodesPassed.</summary>
+    /// <summary>Moves the object to a position on the path, from 0 (beginning) to 1 (end). Does not raise NodesPassed.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {

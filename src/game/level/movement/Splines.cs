@@ -90,7 +90,7 @@ public struct Drivable
 
     [Authored, NotForScripts] public SceneObject? PilotObject;
 
-    /// <summary>The entity of PilotObject. This is no entity until PilotObject has been converted to one.</summary>
+    /// <summary>The entity of PilotObject. Empty until PilotObject has been converted to an entity.</summary>
     public Entity Pilot
     {
         get

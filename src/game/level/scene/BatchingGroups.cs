@@ -1,8 +1,8 @@
-// Draws many small objects that do not move as one shape per material, because that is faster. The objects keep their colliders and other
-// components.
+// Merges many small objects into one shape per material, because this is faster to draw. For objects that do not move. The objects keep
+// their colliders and other components.
 namespace Korvel;
 
-/// <summary>Merges its child objects just before its first frame, so that other components can change them before.</summary>
+/// <summary>Merges its child objects just before its first frame, so that other components can change them first.</summary>
 public sealed class RuntimeBatchingGroup : Component
 {
     protected override void OnFirstRun() => Batching.Merge(Object);

@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>Draws lines and shapes into a level, for developers. Shapes stay for one frame.</summary>
+/// <summary>Draws lines and shapes into a level, for developers. Without a duration, they stay for one frame.</summary>
 public static class DebugDraw
 {
     public enum Plane { XY, XZ, YZ }
@@ -11,7 +11,7 @@ public static class DebugDraw
         line.StartColor = line.EndColor = color;
         line.Count = 2;
         (line[0], line[1]) = (a, b);
-        // an object that is destroyed now is still drawn in this frame
+        // Even with a duration of 0, the line is drawn in this frame.
         EngineObject.Destroy(line.Object, duration);
     }
 

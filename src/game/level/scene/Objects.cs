@@ -4,7 +4,7 @@ using Korvel.Engine.Animation;
 
 namespace ecs;
 
-/// <summary>The transform of an entity's scene object. Until one is assigned, most members throw.</summary>
+/// <summary>The transform of an entity's scene object. Most members throw until a transform is assigned.</summary>
 [AuthoredRecord]
 public struct TRS(Transform? tfm)
 {

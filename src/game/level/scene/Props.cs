@@ -99,7 +99,6 @@ public enum TriggerZoneId
     z4 = 4,
 }
 
-/// <summary>Raises an event when something enters it.</summary>
 public sealed class TriggerZone : Component
 {
     [Authored] public TriggerZoneId id;

@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A position, a rotation, or both. If one of them is empty, SetTo does not change it in the target.</summary>
+/// <summary>A position, a rotation, or both. SetTo changes only what is not empty.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

@@ -388,7 +388,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays the movement for a trigger. Scripts can play any movement by its name.</summary>
+    /// <summary>Plays the movement for a trigger. Scripts can play any movement by setting a trigger with its name.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)

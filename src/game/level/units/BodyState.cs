@@ -67,7 +67,6 @@ public sealed class BodyState
     /// <summary>Whether the unit holds a hostage in front of itself.</summary>
     public bool HoldsCaptive { get; set; }
 
-    /// <summary>Kind of the weapon in the hands.</summary>
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
     /// <summary>Kind of weapon for which the body poses. A script can choose another one than the weapon in the hands.</summary>

@@ -1,4 +1,4 @@
-// Finds room for a body that falls. If it would end in a wall or in its own cover, it turns while it falls, or falls in another way.
+// Finds room for a body that falls. A body that would end in a wall or in its own cover turns while it falls, or falls in another way.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -19,7 +19,7 @@ static class FallRoom
     /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
-    /// <summary>Degrees to try. Small turns first, because they fit the direction of the shot; large ones are for narrow places.</summary>
+    /// <summary>Turns to try, in degrees. Small turns come first, because they fit the direction of the shot. Large turns are for narrow places.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
     /// <summary>Spheres around the parts of a body: bone, center in the bone's space, radius.</summary>
@@ -72,7 +72,7 @@ static class FallRoom
         return things;
     }
 
-    /// <param name="size">Scale of the spheres. Below 1 the body may touch objects.</param>
+    /// <param name="size">Scale of the spheres around the parts of the body. Below 1, the body may touch objects.</param>
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);

@@ -84,7 +84,7 @@ public struct HealthBarOffsets
     [Authored] public Vector3 Position, Scale;
 }
 
-/// <summary>Portrait of a unit, with bars for health and charge, that stays above it.</summary>
+/// <summary>Portrait that stays above a unit, with bars for the unit's health and charge.</summary>
 public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
@@ -159,7 +159,7 @@ public struct UnitFeedbacks
     public UnitFeedbacksManager? Manager;
 }
 
-/// <summary>Plays the effects of a hit once.</summary>
+/// <summary>Plays the hit effects of a unit's body once.</summary>
 public struct VisualBlink;
 
 public sealed class VisualBlinksSystem : EntitySystem

@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but not below this part of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Parts of the usual distance per second by which the camera comes closer, and moves away again.</summary>
+    /// <summary>Speed at which the camera comes closer to the unit, and at which it moves away again. With 1, the usual distance takes one second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -84,7 +84,7 @@ public sealed class LoseCameraAnchor : Component
         _start = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
     }
 
-    /// <summary>Returns the part of the line from the chest to the camera that is in front of the first wall.</summary>
+    /// <summary>Returns how much of the line from the chest to the camera is free of walls: 1 is all of it. Returns at least Nearest.</summary>
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);

@@ -120,7 +120,7 @@ namespace ecs
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        /// <summary>Adds a modifier and returns its number, from 1.</summary>
+        /// <summary>Adds a modifier and returns its number. The first one is 1.</summary>
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);

@@ -34,7 +34,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Seconds after a run in which the camera can still finish its movement.</summary>
     const float Settling = 0.4f;
 
-    /// <summary>Seconds that the camera takes at the start of a run to its position behind the unit.</summary>
+    /// <summary>Seconds that the camera takes to get behind the unit at the start of a run.</summary>
     const float Joining = 0.6f;
 
     /// <summary>The camera avoids a wall this many seconds before the wall would hide the unit.</summary>
@@ -52,7 +52,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres between two points of the unit's trail.</summary>
     const float Step = 0.2f;
 
-    /// <summary>Smallest distance between the unit and the camera while it avoids a wall, in metres.</summary>
+    /// <summary>Smallest distance between the unit and the camera while the camera avoids a wall, in metres.</summary>
     const float Nearest = 1;
 
     /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>

@@ -9,7 +9,7 @@ public enum StatusEffectState
 
 /// <summary>A state such as stunned, frozen or burning. Scripts decide what it does to the unit.</summary>
 /// <param name="duration">Seconds. If negative, the effect never ends.</param>
-/// <param name="reduction">By how much the duration is reduced, from 0 (not at all) to 1 (to nothing).</param>
+/// <param name="reduction">By how much the duration is reduced: 0 is not at all, 1 is completely.</param>
 public sealed class StatusEffect(ConfStatusEffect conf, float duration, float reduction = 0)
 {
     public ConfStatusEffect conf { get; } = conf;

@@ -69,7 +69,7 @@ public struct SpawnedState
     public string? Name;
 }
 
-/// <summary>Moves the point at which the player aims when the camera changes between first and third person.</summary>
+/// <summary>When the camera changes between first and third person, this moves the point at which the player aims.</summary>
 [AuthoredRecord]
 public struct PersonViewPoints
 {

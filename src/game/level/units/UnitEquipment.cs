@@ -2,7 +2,7 @@
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Equipment of a unit. Lists its guns separately, with their bullets, in the order of their equipment slots.</summary>
+/// <summary>Equipment of a unit, and a list of its guns with their bullets, in the order of the equipment slots.</summary>
 public struct EquipmentData
 {
     public Equipment? Equipment;

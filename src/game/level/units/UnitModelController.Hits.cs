@@ -9,7 +9,7 @@ public sealed partial class UnitModelController
     /// <summary>Force above which a hit throws the body. The force of a bullet is 3.</summary>
     const float BlastForce = 8;
 
-    /// <summary>Metres per second that a killed body gets for each unit of the hit's force.</summary>
+    /// <summary>Speed of a killed body after a hit with a force of 1, in metres per second.</summary>
     const float Push = 0.6f;
 
     /// <summary>Metres per second by which the upper body of a killed unit tips over.</summary>
@@ -239,7 +239,7 @@ public sealed partial class UnitModelController
     /// <summary>Routines that make the body fall. Revive stops them.</summary>
     readonly List<Routine> _falls = [];
 
-    /// <summary>Collects the records that fit the part that was hit and the direction of the hit.</summary>
+    /// <summary>Collects the animations that fit the direction of a hit and the part of the body that was hit.</summary>
     void FindPossibleAnimations(Collider? collider, Vector3 force, List<ConfAnimationPack> packs)
     {
         _possibleAnimations.Clear();
@@ -256,7 +256,7 @@ public sealed partial class UnitModelController
 
     bool HasWallBehind => Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall"));
 
-    /// <summary>Chooses another death if the body would fall backwards into a wall.</summary>
+    /// <summary>Chooses another animation if the dead body would fall backwards into a wall.</summary>
     ConfAnimationPack AwayFromWall(ConfAnimationPack chosen)
     {
         if (!chosen.hitConstraints.effectorNames.Contains(Head) || !HasWallBehind)

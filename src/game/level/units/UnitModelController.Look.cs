@@ -9,12 +9,12 @@ public sealed partial class UnitModelController
 
     static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
 
-    /// <summary>Color over everything on a frozen body.</summary>
+    /// <summary>Color that covers a frozen body.</summary>
     static readonly Color Ice = new(0.22f, 0.52f, 0.75f, 0.72f);
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
-    /// <summary>The materials of the template. Only the renderer's copies change.</summary>
+    /// <summary>Copies of the template's materials that do not change, unlike the renderer's materials.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
@@ -35,7 +35,7 @@ public sealed partial class UnitModelController
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
 
-    /// <summary>Sets the color of the rim light. Units without a color have no rim light.</summary>
+    /// <summary>Sets the color of the rim light. Without a color, a unit has a rim light only if it is an enemy (see SetDanger).</summary>
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController
         }
     }
 
-    /// <summary>Gives a dangerous unit a rim light of the place's color, unless it has a color of its own.</summary>
+    /// <summary>Gives an enemy a rim light in the color that fits the scene's light, unless the enemy has a color of its own.</summary>
     [NotForScripts]
     public void SetDanger(bool isDangerous)
     {

@@ -7,7 +7,7 @@ public sealed partial class UnitModelController
     const string HasWeapon = "HasWeapon";
     const float WidestAim = 90;
 
-    /// <summary>The unit aims from this object in its forward direction.</summary>
+    /// <summary>The unit aims from this object, in the object's forward direction.</summary>
     [Authored, NotForScripts] public Transform? _aimForward;
 
     /// <summary>Metres from _aimForward to the point at which the unit aims.</summary>
@@ -145,7 +145,7 @@ public sealed partial class UnitModelController
 
     void InitFPS() => StartRoutine(LowerEmptyHands());
 
-    /// <summary>Lowers the arms of a unit that has no weapon one frame after its creation.</summary>
+    /// <summary>Waits one frame. If the unit has no weapon by then, this lowers its arms.</summary>
     IEnumerator LowerEmptyHands()
     {
         yield return null;

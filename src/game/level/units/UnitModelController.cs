@@ -47,7 +47,6 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public ISkin? Skin => _poser?.Figure;
 
-    /// <summary>The unit that has this body.</summary>
     [NotForScripts]
     public Entity Unit { get; set; }
 
@@ -89,7 +88,7 @@ public sealed partial class UnitModelController : Component
 
     public void SetSpeed(float value) => _animatorSpeed = value;
 
-    /// <summary>Called at moments of a movement, such as a step.</summary>
+    /// <summary>Called by movements at certain moments, such as a step.</summary>
     [NotForScripts]
     public void AnimationEventsListener(string name) => Events.AnimationEventListener(name);
 

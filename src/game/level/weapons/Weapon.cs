@@ -134,7 +134,7 @@ public struct WeaponFirePoint
     public Transform? Point;
 }
 
-/// <summary>Shows the bullets of a weapon on the screen. Only the player's weapons have this.</summary>
+/// <summary>Shows on the screen how many bullets a weapon has left. Only the player's weapons have this component.</summary>
 public struct WeaponUIIndicators
 {
     [NotForScripts] public PlayerAmmoView? View;
@@ -144,7 +144,7 @@ public struct WeaponUIIndicators
 
     public readonly bool HasView => View.IsAlive();
 
-    /// <summary>Does nothing while the screen shows another weapon for this slot, such as one that the player has just found.</summary>
+    /// <summary>Shows the number of bullets, unless the screen shows another weapon for this slot, such as one that the player has just found.</summary>
     public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count)
     {
         if (View!.Shows(proto, Weapon.Get<Weapon>().Proto))
