@@ -101,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>If the player could not be asked, for example because no service can do this, the game tries again at its next start.</summary>
+    /// <summary>Asks the player for permission only once. If he could not be asked, because no service can do this, the next call tries again.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

@@ -110,7 +110,7 @@ sealed class InHands
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 
-/// <summary>Falls, bounces, and disappears after some seconds.</summary>
+/// <summary>Something that a unit drops, such as an empty magazine. It falls, bounces, and disappears after some seconds.</summary>
 public sealed class FallingThing : Component
 {
     const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f, Thickness = 0.03f;

@@ -6,7 +6,7 @@ public struct FilterUnitsRequest()
     /// <summary>The party that asks.</summary>
     public EnumParty party_type;
 
-    /// <summary>Whether to find units of this party, its allies or its enemies.</summary>
+    /// <summary>Whether to find the units of party_type itself, of its allies, or of its enemies.</summary>
     public EnumQueryParty query_party = EnumQueryParty.QUERY_SELF;
 
     public Vector3 target_pos;

@@ -6,10 +6,10 @@ public sealed class BulletMark : Component
     /// <summary>Greatest distance from the collider to the surface, in metres.</summary>
     const float Depth = 0.6f;
 
-    /// <summary>Metres by which the surface can be uneven.</summary>
+    /// <summary>Metres by which a surface can be uneven and still get a mark.</summary>
     const float Gap = 0.012f;
 
-    /// <summary>Metres above the surface. The rays that search for the surface start there.</summary>
+    /// <summary>Metres above the surface at which the search rays start.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];
