@@ -83,10 +83,10 @@ sealed class BodyPoser
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" is the index.</summary>
+    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" says which one is played.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements for deaths. The animator's parameter "Death" is the index. If it is 0, DeathFrom chooses a movement.</summary>
+    /// <summary>Movements for deaths. The animator's parameter "Death" says which one is played. If it is 0, DeathFrom chooses one.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;

@@ -75,7 +75,7 @@ public sealed class BodyState
     /// <summary>True to hold the weapon up, false to carry it. If null, this follows from what the unit does.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Names of poses and movements, and what this kind of unit shows instead.</summary>
+    /// <summary>Poses and movements that this kind of unit does not use, each with the one that it shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
     /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>

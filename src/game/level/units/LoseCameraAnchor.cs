@@ -30,7 +30,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Speed of the change to a new direction. With 5, the camera covers nine tenths of the angle in half a second.</summary>
     const float Gliding = 5;
 
-    /// <summary>If a wall is in the way, the camera comes closer to the unit, but not below this part of its usual distance.</summary>
+    /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this part of its usual distance.</summary>
     const float Nearest = 0.4f;
 
     /// <summary>Speed at which the camera comes closer to the unit, and at which it moves away again. With 1, the usual distance takes one second.</summary>

@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Names of poses, and what this kind of unit shows instead. "~" marks the name of a movement.</summary>
+    /// <summary>Poses that this kind of unit does not use, each with the one that it shows instead. A name with "~" is a movement.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)
