@@ -1,6 +1,6 @@
 namespace Korvel.Util;
 
-/// <summary>Collects animation events, such as a step. Each stays in the list for a full tick, so reading the list once per tick misses none.</summary>
+/// <summary>Collects animation events, such as a step. Each stays in the list for a full tick, so that code that reads it once per tick misses none.</summary>
 public sealed class AnimEvents : Component
 {
     int _oldAnimEventsAmount;
@@ -10,6 +10,7 @@ public sealed class AnimEvents : Component
 
     public void AnimationEventListener(string param) => list?.Add(param);
 
+    /// <summary>Removes the events that were already in the list at the last tick.</summary>
     public void Tick()
     {
         list?.RemoveRange(0, _oldAnimEventsAmount);

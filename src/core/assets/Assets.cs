@@ -62,7 +62,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>Releases an object after some seconds of game time, unless it was released before: then it may already be in use again.</summary>
+    /// <summary>Returns an object to its pool after some seconds of game time, unless it was returned earlier: then it may be in use again.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

@@ -13,7 +13,7 @@ public sealed class TemplateReference : Component
 {
     public SceneObject? Template { get; internal set; }
 
-    /// <summary>How often the object was returned to the pool. A delayed release compares this number to notice that the object is in use again.</summary>
+    /// <summary>How often the object was returned to the pool. If this changes while a delayed release waits, the object may be in use again.</summary>
     internal int Use { get; set; }
 }
 

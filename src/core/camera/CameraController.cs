@@ -37,7 +37,7 @@ public sealed class CameraController : Component
         _mainChildCameras.Clear();
         _mainChildCameras.AddRange(Main.GetComponentsInChildren<Camera>(inactive: true));
         if (_cameras.Any(item => !item.camera.IsAlive()))
-            throw new NullReferenceException($"A view of \"{Object.GetFullPath()}\" has no camera");
+            throw new NullReferenceException($"An entry in the list of cameras of \"{Object.GetFullPath()}\" has no camera");
         UI.Canvas.Camera = _uiCamera;
         foreach (var blend in _blends)
             Director.Blends[(NameOf(blend.From), NameOf(blend.To))] = blend.Seconds;
@@ -59,9 +59,8 @@ public sealed class CameraController : Component
 
     public void SetActive(CameraItem item, bool updateFollowTarget, bool updateAimTarget)
     {
-        // The camera of a level is destroyed together with the level.
         if (item?.camera.OrNull() is not { } camera)
-            throw new ArgumentNullException(nameof(item), "There is no such camera, or no longer");
+            throw new ArgumentNullException(nameof(item), "The camera does not exist. Those of a level are destroyed together with the level");
         if (updateFollowTarget)
             camera.Follow = TargetFollower.Transform;
         if (updateAimTarget)
@@ -144,16 +143,13 @@ public sealed class CameraController : Component
 
     protected override void OnDestroyed() => Director.Activated -= TellChanged;
 
-    /// <summary>
-    /// Switches one camera on and all others off. If it belongs to the level instead of the rig, it is remembered, to be switched off next time.
-    /// </summary>
     void Activate(CameraItem item)
     {
         foreach (var other in _cameras)
             other.camera!.Object.SetActive(false);
         if (_inLevelCamera?.camera.IsAlive() == true)
             _inLevelCamera.camera.Object.SetActive(false);
-        _inLevelCamera = _cameras.Contains(item) ? null : item;
+        _inLevelCamera = _cameras.Contains(item) ? null : item;     // _cameras has only those of the rig, so one of the level must be remembered
         item.camera!.Object.SetActive(true);
         ActiveCamera = item;
     }

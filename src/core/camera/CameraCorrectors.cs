@@ -6,7 +6,7 @@ public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);
 
-    /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, and 0.5 is halfway between.</summary>
+    /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
     /// <summary>True if screens wider than the design always keep the visible height, and show more at the sides.</summary>
@@ -19,8 +19,10 @@ public sealed class CamerasResolutionCorrector : Component
     public void SyncFieldOfView()
     {
         _aspect = _camera.Aspect;
+        bool isWider = _aspect > _defaultResolution.X / _defaultResolution.Y;
+        float widthOrHeight = isWider && _isWideOpen ? 1 : _widthOrHeight;
         foreach (var corrector in _correctors)
-            corrector.SyncCameraProperty(_isWideOpen && _aspect > _defaultResolution.X / _defaultResolution.Y ? 1 : _widthOrHeight);
+            corrector.SyncCameraProperty(widthOrHeight);
     }
 
     protected override void OnCreated()
@@ -33,10 +35,9 @@ public sealed class CamerasResolutionCorrector : Component
 
     protected override void OnEnabled() => SyncFieldOfView();
 
-    /// <summary>The player can resize the window at any time.</summary>
     protected override void OnUpdate()
     {
-        if (_camera.Aspect != _aspect)
+        if (_camera.Aspect != _aspect)      // the player has resized the window
             SyncFieldOfView();
     }
 }
@@ -65,7 +66,7 @@ public abstract class BaseCameraCorrector : Component
     protected virtual void OnInit() { }
 }
 
-/// <summary>Changes the field of view, so that other screens show the same width as the design.</summary>
+/// <summary>Changes the field of view, so that screens with another aspect ratio show the same width or height as the design.</summary>
 public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;
@@ -76,8 +77,9 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
 
     public override void SyncCameraProperty(float widthOrHeight)
     {
-        float across = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio), kept = CalculateVerticalFov(across, Camera.Aspect);
-        View = Maths.Lerp(kept, _defaultFov, widthOrHeight);
+        float horizontal = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio);     // 1 / ratio converts from vertical to horizontal
+        float withSameWidth = CalculateVerticalFov(horizontal, Camera.Aspect);
+        View = Maths.Lerp(withSameWidth, _defaultFov, widthOrHeight);
     }
 
     protected override void OnInit() => _defaultFov = View;

@@ -7,14 +7,14 @@ public enum UpdatePhase
     AfterFrame,
 }
 
-/// <summary>Coordinates that override those of a followed target. Axes that are null keep the target's value.</summary>
+/// <summary>Fixed coordinates for an object that follows a target. On axes that are null, it has the position of the target.</summary>
 public sealed class NullableVector3(float? x = null, float? y = null, float? z = null)
 {
     public float? X = x, Y = y, Z = z;
 
     public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
 
-    /// <summary>Returns the next position and rotation of a follower: one step closer to the target, or exactly there if the step is infinite.</summary>
+    /// <summary>Returns the next position and rotation of a follower: closer to the target by one step, or exactly there if the step is infinite.</summary>
     internal (Vector3 Position, Quaternion Rotation) Follow(Transform follower, Transform target, Vector3 offset, float step)
     {
         var position = Over(target.Position + offset);
@@ -24,7 +24,7 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
     }
 }
 
-/// <summary>A smooth movement to a new target. Without an easing it is ignored, and the follower moves as usual.</summary>
+/// <summary>A smooth movement to a new target. Without an easing (<see cref="Ease.Unset"/>) it is ignored, and the follower moves as usual.</summary>
 public sealed class CameraTransition(Ease easing, float duration)
 {
     public Ease Easing = easing;
@@ -48,8 +48,16 @@ public sealed class CameraTargetFollower : Component
     EnumFollowType _followType;
     Engine.Tween? _transition;
 
-    public float DeltaTime => TimeService.Instance!.BaseTimeScale * (
-        _updateMethod == UpdatePhase.PhysicsStep ? Clock.PhysicsStep : _ignoreTimeScale ? Clock.UnscaledDeltaTime : Clock.DeltaTime);
+    public float DeltaTime
+    {
+        get
+        {
+            float scale = TimeService.Instance!.BaseTimeScale;
+            if (_updateMethod == UpdatePhase.PhysicsStep)
+                return scale * Clock.PhysicsStep;
+            return scale * (_ignoreTimeScale ? Clock.UnscaledDeltaTime : Clock.DeltaTime);
+        }
+    }
 
     public static CameraTargetFollower CreateTarget() => new SceneObject("TargetFollow").AddComponent<CameraTargetFollower>();
 
@@ -63,13 +71,13 @@ public sealed class CameraTargetFollower : Component
             Transform.Position = target.Position;
             Transform.Rotation = Maths.LookRotation(target.Forward);
         }
-        else if (transition != null && transition.Easing != 0)
+        else if (transition != null && transition.Easing != Ease.Unset)
             StartTransition(transition);
         if (overwrites != null)
             _overwrites = overwrites;
     }
 
-    /// <summary>Moves smoothly to where the target is now. Afterwards it follows the target again, and only then turns with it.</summary>
+    /// <summary>Moves smoothly to the current position of the target, without turning. Afterwards, the follower follows the target as usual.</summary>
     public void StartTransition(CameraTransition transition)
     {
         _isFollow = false;

@@ -40,7 +40,9 @@ public sealed class TransformFollower : Component
         get
         {
             var time = TimeService.Instance!;
-            return _updateType == UpdateType.FixedUpdate ? time.FixedDeltaTime : _ignoreTimeScale ? time.UnscaledDeltaTime : time.DeltaTime;
+            if (_updateType == UpdateType.FixedUpdate)
+                return time.FixedDeltaTime;
+            return _ignoreTimeScale ? time.UnscaledDeltaTime : time.DeltaTime;
         }
     }
 
@@ -90,8 +92,8 @@ public sealed class TransformFollower : Component
     {
         if (loop != _updateType || !_isFollow || !_target.IsAlive())
             return;
-        var (position, rotation) = _overwrites.Follow(Transform, _target, _worldOffset,
-            _followType == EnumFollowType.TOWARDS ? _speed * DeltaTime : float.PositiveInfinity);
+        float step = _followType == EnumFollowType.TOWARDS ? _speed * DeltaTime : float.PositiveInfinity;
+        var (position, rotation) = _overwrites.Follow(Transform, _target, _worldOffset, step);
         MoveTo(position, rotation);
     }
 

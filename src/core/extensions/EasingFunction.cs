@@ -1,8 +1,8 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>
-/// Robert Penner's easing curves, a linear one and a spring, each with its derivative. Only the ease-in
-/// half of each family is written down: ease-out is its mirror image, and ease-in-out joins both.
+/// Robert Penner's easing curves, a linear one and a spring, each with its derivative. The functions In and
+/// InSlope contain only the ease-in curves. Ease-out curves are their mirror images, and ease-in-out joins both.
 /// </summary>
 public static partial class EasingFunction
 {
@@ -28,7 +28,7 @@ public static partial class EasingFunction
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>Returns the point of a curve between start and end. If there is no such curve, returns the value unchanged.</summary>
+    /// <summary>Returns a number between start and end that follows the curve. If there is no such curve, returns the value unchanged.</summary>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;
 
@@ -118,7 +118,7 @@ public static partial class EasingFunction
         return 7.5625f * age * age + floor;
     }
 
-    /// <summary>Returns the time from the middle of the current bounce, and the value of the curve there.</summary>
+    /// <summary>Returns the distance from the middle of the current bounce, and the value of the curve there, which is the lowest of this bounce.</summary>
     static (float Age, float Floor) BounceAge(float x) => x switch
     {
         < 1 / 2.75f => (x, 0),

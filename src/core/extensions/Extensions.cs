@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Finds objects and components in a scene. A name such as "Panel/Title" is a path.</summary>
+/// <summary>Finds objects and components in a scene. A name may be a path, such as "Panel/Title".</summary>
 public static partial class Extensions
 {
     public delegate bool TransformPathBuilderCondition(Transform? at);
@@ -60,6 +60,19 @@ public static partial class Extensions
         Error.Verify(res != null, "Object {0} must have component {1}\n", o.GetFullPath(), typeof(T).Name);
         return res;
     }
+
+    public static void RestoreLocalSettingsToDefault(this Transform t)
+    {
+        t.LocalPosition = Vector3.Zero;
+        t.LocalRotation = Quaternion.Identity;
+        t.LocalScale = Vector3.One;
+    }
+
+    /// <summary>Whether this is the special value that means "no position".</summary>
+    public static bool IsEmpty(this Vector3 vector) => vector == new Vector3(float.NegativeInfinity);
+
+    public static bool IsEmpty(this Quaternion rotation) =>
+        rotation == new Quaternion(float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity);
 
     public static Quaternion ToLook(this Vector3 direction) => Maths.LookRotation(direction);
 

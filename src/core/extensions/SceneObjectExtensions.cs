@@ -2,7 +2,8 @@ namespace Korvel.Vosk.Core;
 
 public static partial class SceneObjectExtensions
 {
-    /// <summary>Puts an object below another one. By default it keeps its local position, and so moves in the world.</summary>
+    /// <summary>Puts an object below another one in the scene.</summary>
+    /// <param name="worldPosStays">False to keep the position relative to the parent, so that the object moves in the world.</param>
     public static void SetParent(this SceneObject subject, Transform? parent, bool worldPosStays = false) =>
         subject.Transform.SetParent(parent, worldPosStays);
 

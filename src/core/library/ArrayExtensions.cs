@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>More helpers for lists. First and Last are used instead of those of LINQ, and throw ArgumentOutOfRangeException if the list is empty.</summary>
+/// <summary>More helpers for lists. First and Last replace those of LINQ: if the list is empty, they throw ArgumentOutOfRangeException.</summary>
 public static partial class ArrayExtensions
 {
     public static bool IsEmpty<T>(this IReadOnlyList<T> list) => list.Count == 0;
@@ -15,7 +15,8 @@ public static partial class ArrayExtensions
         return list;
     }
 
-    /// <summary>Shuffles a list; no element keeps its place. The same seed gives the same order. Other random numbers are not affected.</summary>
+    /// <summary>Shuffles a list, so that no element stays where it was. Does not change the random numbers that other code gets.</summary>
+    /// <param name="seed">The same seed always gives the same order. With -1, the order depends on the current state of <see cref="Dice"/>.</param>
     public static void Shuffle<T>(this IList<T> list, int seed = -1)
     {
         ulong state = Dice.State;

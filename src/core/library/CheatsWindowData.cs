@@ -2,7 +2,6 @@ using System.Text.Json;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Settings of the developer menu.</summary>
 public sealed class CheatsWindowData
 {
     static readonly JsonSerializerOptions Indented = new() { WriteIndented = true, IncludeFields = true };

@@ -51,7 +51,11 @@ public static partial class Extensions
     {
         maj = min = pat = 0;
         string[] parts = v?.Split('.') ?? [];
-        return parts.Length is 2 or 3 && Read(parts[0], ref maj) && Read(parts[1], ref min) && (parts.Length == 2 || Read(parts[2], ref pat));
+        if (parts.Length is not (2 or 3))
+            return false;
+        if (!Read(parts[0], ref maj) || !Read(parts[1], ref min))
+            return false;
+        return parts.Length == 2 || Read(parts[2], ref pat);
 
         static bool Read(string part, ref int number)
         {

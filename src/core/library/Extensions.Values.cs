@@ -37,13 +37,17 @@ public static partial class Extensions
 
     public static TimeSpan Max(this TimeSpan lhs, TimeSpan rhs) => lhs > rhs ? lhs : rhs;
 
-    /// <summary>Whether the date was ever set. Dates that were not are at the beginning of 1970 or earlier.</summary>
-    public static bool IsValid(this DateTime date) => (date.Kind == DateTimeKind.Local ? UnixEpoch.ToLocalTime() : UnixEpoch).Ticks < date.Ticks;
+    /// <summary>Whether the date was ever set: dates up to the beginning of 1970 stand for "never".</summary>
+    public static bool IsValid(this DateTime date)
+    {
+        var epoch = date.Kind == DateTimeKind.Local ? UnixEpoch.ToLocalTime() : UnixEpoch;
+        return date.Ticks > epoch.Ticks;
+    }
 
     /// <summary>Returns the largest value, or 0 if there are none.</summary>
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
-    /// <summary>Returns a color for a number. The same number always has the same color, and neighbouring numbers have very different ones.</summary>
+    /// <summary>Returns a color for a number, to tell things apart that are numbered. Neighbouring numbers have very different colors.</summary>
     public static Color AsColor(this int n)
     {
         uint h = (uint)n;
@@ -64,11 +68,6 @@ public static partial class Extensions
     [DoesNotReturn]
     public static void SimulateStorageFullException() => throw new IOException("Pretending that storage is full!", unchecked((int)0x80070070));
 
-    /// <summary>Whether this is the special value that means "no position".</summary>
-    public static bool IsEmpty(this Vector3 vector) => vector == new Vector3(float.NegativeInfinity);
-
-    public static bool IsEmpty(this Quaternion rotation) =>
-        rotation == new Quaternion(float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity);
 
     public static bool IsValid(this Vector3 v) => !float.IsNaN(v.X) && !float.IsNaN(v.Y) && !float.IsNaN(v.Z);
 

@@ -42,12 +42,6 @@ public static partial class Extensions
             child.Object.SetLayerRecursive(layer, except_layer);
     }
 
-    public static void RestoreLocalSettingsToDefault(this Transform t)
-    {
-        t.LocalPosition = Vector3.Zero;
-        t.LocalRotation = Quaternion.Identity;
-        t.LocalScale = Vector3.One;
-    }
 
     /// <summary>Returns a copy of the template with the same parent.</summary>
     public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
@@ -81,6 +75,9 @@ public static partial class Extensions
     static void Sort(Transform root, Func<int, int> change, string? layer)
     {
         foreach (var renderer in root.GetComponentsInChildren<Renderer>(inactive: true))
-            (renderer.SortingOrder, renderer.SortingLayer) = (change(renderer.SortingOrder), layer ?? renderer.SortingLayer);
+        {
+            renderer.SortingOrder = change(renderer.SortingOrder);
+            renderer.SortingLayer = layer ?? renderer.SortingLayer;
+        }
     }
 }

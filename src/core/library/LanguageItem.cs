@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>An entry in a list of languages, with name and flag. Its template contains the term to translate as the text of the label.</summary>
+/// <summary>An entry in a list of languages, with name and flag. In its template, the label contains the name of the text to show.</summary>
 public sealed class LanguageItem : Component
 {
     const string FlagTerm = "FlagSprite";

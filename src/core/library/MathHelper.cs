@@ -13,11 +13,13 @@ public static class MathHelper
             return false;
         }
         float root = MathF.Sqrt(disc);
-        (t1, t2) = ((root - b) / (a + a), (-b - root) / (a + a));
+        t1 = (root - b) / (a + a);
+        t2 = (-b - root) / (a + a);
         return true;
     }
 
-    /// <summary>Returns the seconds until the pursuer can reach the target, or -1 if it never can.</summary>
+    /// <summary>Returns the seconds until a pursuer can reach a moving target, or -1 if it is too slow.</summary>
+    /// <param name="hauntingPoint">The position from which the pursuer starts.</param>
     public static float TimeForCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed)
     {
@@ -40,7 +42,7 @@ public static class MathHelper
         return time >= 0;
     }
 
-    /// <summary>Also returns where they meet. That point is only valid if the result is true.</summary>
+    /// <summary>Also returns the point where the pursuer reaches the target. It is only valid if the result is true.</summary>
     public static bool CanCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed, out Vector3 hitPoint)
     {
@@ -54,7 +56,7 @@ public static class MathHelper
         targetPosition + targetMoveDirection * (targetMoveSpeed
             * TimeForCatchUpToThePoint(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed));
 
-    /// <summary>Returns the vector from the pursuer to the point where they meet. Its length is the distance.</summary>
+    /// <summary>Returns the vector from the pursuer to the point where it reaches the target. Its length is the distance.</summary>
     public static Vector3 CalculateMoveDirectionForCatchUp(
         Vector3 targetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed) =>
         CalculateTargetPositionForCatchUp(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed) - hauntingPoint;

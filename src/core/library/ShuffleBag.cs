@@ -18,7 +18,7 @@ public sealed class ShuffleBag<T>(int initCapacity = 0)
         currentPosition = data.Count - 1;
     }
 
-    /// <summary>Returns the next item. It is swapped to the end of the list, where it is not drawn again until all others were.</summary>
+    /// <summary>Returns the next item, and moves it to the end of the list. It is not drawn again until all others were.</summary>
     public T Next()
     {
         if (currentPosition < 1)

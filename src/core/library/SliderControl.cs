@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lets the player choose one of up to three states, by tapping it or dragging the handle there. They are at 0, 1 and 2 on the slider.</summary>
+/// <summary>Lets the player choose one of up to three states, by tapping it or dragging the handle there. On the slider, they are 0, 1 and 2.</summary>
 public sealed class SliderControl : Component
 {
     const int MostItems = 3;
@@ -93,8 +93,12 @@ public sealed class SliderControl : Component
         return null;
     }
 
-    public void GetSliderValueRangeForItemIndex(int index, out float min, out float max) =>
-        (min, max) = (index == 0 ? 0 : index - 0.5f, index > 0 && index == ItemsCount - 1 ? index : index + 0.5f);
+    public void GetSliderValueRangeForItemIndex(int index, out float min, out float max)
+    {
+        bool isLast = index > 0 && index == ItemsCount - 1;
+        min = index == 0 ? 0 : index - 0.5f;
+        max = isLast ? index : index + 0.5f;
+    }
 
     public void OnItemClick(SliderItem item) => Select(item);
 
@@ -142,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Waits for one frame, because the layout has not placed the markers before.</summary>
+    /// <summary>Sets the widths in the next frame, because only then has the layout placed the markers.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

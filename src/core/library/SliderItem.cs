@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>One state of a <see cref="SliderControl"/>. It is chosen as soon as it is pressed, not when the finger is lifted.</summary>
+/// <summary>One state of a <see cref="SliderControl"/>. It is chosen when the finger touches it, not when the finger is lifted.</summary>
 public sealed class SliderItem : Component, IPointerTarget
 {
     Image _activeImage = null!, _inactiveImage = null!;

@@ -24,10 +24,10 @@ public sealed class NullLoader : ILoader
     public void Close() { }
 }
 
-/// <summary>Lives in the first scene. Shows a progress bar while the game's scene is loaded, and unloads the first scene when the game is ready.</summary>
+/// <summary>Loads the game's scene behind a progress bar. It belongs to the first scene, which it unloads when the game is ready.</summary>
 public sealed class Loader : Singleton<Loader>, ILoader
 {
-    /// <summary>The progress at which a scene waits until AllowActivation is set.</summary>
+    /// <summary>The progress at which a loaded scene waits until AllowActivation is set.</summary>
     const float Loaded = 0.9f;
 
     [Authored] float _initialValue, _afterSceneLoadValue;

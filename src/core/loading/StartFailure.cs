@@ -51,7 +51,8 @@ public sealed class StartFailure : Component
             _reason.Text = reason.Length > LongestReason ? reason[..LongestReason] + " ..." : reason;
         if (Cause is StartRefusal refusal)
         {
-            (_title.Term, _notice.Term) = ("Failure/NotNow", refusal.Term);
+            _title.Term = "Failure/NotNow";
+            _notice.Term = refusal.Term;
             _notice.SetParameter("FOLDER", refusal.Folder);
             _reason.Object.SetActive(false);
         }

@@ -1,8 +1,8 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>
-/// Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale speeds
-/// up everything. DeltaTime contains the base scale twice, because Clock.DeltaTime already includes it.
+/// Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale makes the whole game
+/// faster. Note that DeltaTime contains the base scale twice, because Clock.DeltaTime already includes it.
 /// </summary>
 public sealed class TimeService : Singleton<TimeService>
 {
@@ -19,7 +19,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float FixedUnscaledDeltaTime => Clock.PhysicsStep * BaseTimeScale;
 
-    /// <summary>Whether the game stands still, for example behind a window. A speed that is set in the meantime takes effect afterwards.</summary>
+    /// <summary>Whether the game is paused, for example behind a window. A speed that is set during the pause takes effect afterwards.</summary>
     public bool IsStopped
     {
         get => _isStopped;

@@ -12,8 +12,11 @@ public class AnchorToTarget : Component
 
     [Authored] protected UpdateMode _updateMode;
 
-    /// <summary>Offsets from the target: on the canvas, and in the world along the target's own axes.</summary>
-    [Authored] protected Vector3 _anchorOffset, _worldLocalOffset;
+    /// <summary>Offset from the target on the canvas.</summary>
+    [Authored] protected Vector3 _anchorOffset;
+
+    /// <summary>Offset from the target in the world, along the target's own axes.</summary>
+    [Authored] protected Vector3 _worldLocalOffset;
     [Authored] Transform? _target;
 
     public Transform? Target => _target;
@@ -49,7 +52,7 @@ public class AnchorToTarget : Component
     }
 }
 
-/// <summary>An anchor whose offsets can be changed by code. It can also be moved along the axes of the world.</summary>
+/// <summary>An anchor whose offsets in the world can be changed at any time: one along the target's own axes, one along those of the world.</summary>
 public sealed class UpdatedAnchorToTarget : AnchorToTarget
 {
     [Authored] Vector3 _worldOffset;

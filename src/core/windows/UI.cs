@@ -28,7 +28,7 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
-    /// <summary>Returns the windows that cover this one, from back to front. Those that implement <see cref="IAside"/> never cover others.</summary>
+    /// <summary>Returns the windows that cover another one, from back to front. Those that implement <see cref="IAside"/> never do.</summary>
     public static IEnumerable<Window> GetCovers(Window window) =>
         GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
 
@@ -46,7 +46,7 @@ public static class UI
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
-    /// <summary>Returns a window by the name of its class. This finds only classes of this project, not the windows in src/game.</summary>
+    /// <summary>Returns a window by the full name of its class. It does not find the windows of src/game, because they are in another assembly.</summary>
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 

@@ -3,7 +3,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>A screen, a pop-up or another layer of the interface. The event is named <see cref="Shown"/>, because windows override OnShow.</summary>
+/// <summary>A page, a pop-up or another layer of the interface. Use <see cref="UI"/> to open and close windows.</summary>
 public abstract class Window : Component
 {
     static readonly int OpenTrigger = Animator.HashOf("OpenTrigger"), CloseTrigger = Animator.HashOf("CloseTrigger"),
@@ -28,9 +28,14 @@ public abstract class Window : Component
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
     /// <summary>The button that Enter and the space bar press: the amber one, if there is exactly one and it costs nothing. Otherwise null.</summary>
-    public virtual Button? MainButton =>
-        GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button)) is [{ Costs: false } button]
-            ? button : null;
+    public virtual Button? MainButton
+    {
+        get
+        {
+            var amber = GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button));
+            return amber is [{ Costs: false } button] ? button : null;
+        }
+    }
 
     public virtual string WindowOpenSfx => "window_open";
 
@@ -131,7 +136,7 @@ public abstract class Window : Component
 
     public void SetMouseInteraction(bool state) => Object.GetOrCreate<CanvasGroup>().BlocksPointer = state;
 
-    /// <summary>Must be called at the end of every animation. After a closing animation, it hides the window.</summary>
+    /// <summary>Hides the window after its closing animation. Must be called at the end of every animation.</summary>
     public void AnimationComplete()
     {
         var pending = _animationCompleteCallback;
@@ -186,7 +191,7 @@ public abstract class Window : Component
 
 public abstract class ParameterlessWindow : Window;
 
-/// <summary>Marks a window that shows its message only once. Other windows wait until the player has closed it.</summary>
+/// <summary>Marks a window with news, such as a reward, that appears only once. Other windows wait until the player has closed it.</summary>
 public interface INews;
 
 /// <summary>Marks a window that does not cover others, such as counters or speech bubbles.</summary>

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window in and out. If only its card slides, everything else in the window fades.</summary>
+/// <summary>Slides a window in and out. If only its card slides, the whole window also fades.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType
@@ -13,12 +13,15 @@ public sealed class WindowAnimationSettings : Component
         Right,
     }
 
-    const float Seconds = 0.2f, CardWay = 420;
+    const float Seconds = 0.2f, CardDistance = 420;
 
     [Authored] AnimationType openAnimation = AnimationType.Bottom, closeAnimation = AnimationType.Bottom;
 
     /// <summary>The part of the window that slides, or null for the whole window.</summary>
     [Authored] RectTransform? _card;
+
+    /// <summary>The position while no animation is running. Null until the first one.</summary>
+    Vector2? _rest;
 
     public AnimationType OpenAnimation => openAnimation;
 
@@ -61,7 +64,7 @@ public sealed class WindowAnimationSettings : Component
     /// <summary>Returns the offset at which a slide begins or ends. A card only moves a short distance, because it also fades.</summary>
     Vector2 SideOf(AnimationType side)
     {
-        var size = _card == null ? ((RectTransform)Transform).Size : new(CardWay);
+        var size = _card == null ? ((RectTransform)Transform).Size : new(CardDistance);
         return side switch
         {
             AnimationType.Top => new(0, size.Y),
@@ -70,6 +73,4 @@ public sealed class WindowAnimationSettings : Component
             _ => new(size.X, 0),
         };
     }
-
-    Vector2? _rest;
 }

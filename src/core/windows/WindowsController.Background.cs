@@ -29,11 +29,10 @@ public sealed partial class WindowsController
         ShowBackground();
     }
 
-    /// <summary>Moves the background directly behind a window. The window's index drops by one when the background is moved to 0, hence the -1.</summary>
     void PushBackgroundUnder(Window window)
     {
         _background.SiblingIndex = 0;
-        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);
+        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);     // the window moves down by one when the background leaves index 0
     }
 
     void StretchBackground()

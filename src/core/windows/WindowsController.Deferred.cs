@@ -28,7 +28,7 @@ public sealed partial class WindowsController
         window.Show();
     }
 
-    /// <summary>Waits until the window exists, even if it is not visible.</summary>
+    /// <summary>Waits until the window exists. It need not be visible.</summary>
     public IEnumerator WaitForWindow<T>() where T : Window
     {
         while (GetWindow<T>() == null)

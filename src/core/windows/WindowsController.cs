@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Creates each window when it is first needed, and keeps the visible ones in order of their depth.</summary>
+/// <summary>Creates each window when it is first needed, and sorts the visible ones from back to front.</summary>
 public sealed partial class WindowsController : Component
 {
     const string Templates = "UI/Windows";
@@ -68,8 +68,12 @@ public sealed partial class WindowsController : Component
     }
 
     /// <summary>Returns a window's template. Its file usually has the name of the class; if not, all templates are loaded, which takes longer.</summary>
-    static Window? FindTemplate(Type type) => Resources.Load($"{Templates}/{type.Name}", type) is Window named && named.GetType() == type
-        ? named : Array.Find(Assets.LoadAll<Window>(Templates), template => template.GetType() == type);
+    static Window? FindTemplate(Type type)
+    {
+        if (Resources.Load($"{Templates}/{type.Name}", type) is Window named && named.GetType() == type)
+            return named;
+        return Array.Find(Assets.LoadAll<Window>(Templates), template => template.GetType() == type);
+    }
 
     public T? GetWindow<T>() where T : Window => _windows.GetValueOrDefault(typeof(T)) as T;
 
@@ -94,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that is ready to be shown. If it is still closing, that ends at once and a new one is created.</summary>
+    /// <summary>Returns a window that is ready to be shown. If it is just closing, its animation ends at once and a new window is created.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
@@ -148,7 +152,7 @@ public sealed partial class WindowsController : Component
         window.OnAfterClose += OnAfterWindowClose;
     }
 
-    /// <summary>Sorts the visible windows: a lower ZOrder is further in front, and of equal ones the last shown. Index 0 is left for the background.</summary>
+    /// <summary>Sorts the visible windows: a lower ZOrder is further in front. With the same ZOrder, the window that was shown later is in front.</summary>
     void OnWindowShow(Window window)
     {
         _hidingWindows.Remove(window);
@@ -158,7 +162,7 @@ public sealed partial class WindowsController : Component
         _visibleWindows.Clear();
         _visibleWindows.AddRange(sorted);
         for (int i = 0; i < sorted.Length; i++)
-            sorted[i].Transform.SiblingIndex = i + 1;
+            sorted[i].Transform.SiblingIndex = i + 1;       // 0 is for the background
         UpdateBackground(FindTopmostWindowWithBackground());
     }
 
