@@ -1,4 +1,4 @@
-// Draws a frame of the game: first the world, then the interface on top.
+// Draws each frame of the game: first the world, then the interface on top.
 using System.Runtime;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -13,7 +13,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds after the menu has appeared in which only visible icons are drawn, because the menu needs the processors.</summary>
+    /// <summary>Seconds after the menu has appeared in which missing icons are only drawn if they are visible. The menu needs the processors then.</summary>
     const float MenuSeconds = 1.5f;
 
     /// <summary>
@@ -42,28 +42,37 @@ public sealed unsafe class GameRenderer : IDisposable
 
     public Action<string>? AfterStep { get; set; }
 
-    /// <summary>Resolution of the world as a part of the screen's: 0.5 is half the width and height. The interface always has the full resolution.</summary>
+    /// <summary>Resolution of the world: 0.5 is half the width and height of the screen. The interface always has the full resolution.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the last frame drew the world anew. It does not if a window covers the world or the game is paused.</summary>
+    /// <summary>Whether the last frame drew the world. It does not if a window covers the world, or if nothing in it has moved because of a pause.</summary>
     public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
-    public static bool IsMenuAwaited => G.ECS == null || (G.MainLoaderIsVisible ? !UI.IsShowed<GDPRWindow>() : UI.IsShowed<FadeWindow>());
+    public static bool IsMenuAwaited
+    {
+        get
+        {
+            if (G.ECS == null)
+                return true;
+            return G.MainLoaderIsVisible ? !UI.IsShowed<GDPRWindow>() : UI.IsShowed<FadeWindow>();
+        }
+    }
 
     /// <summary>Uses an existing texture for an image, so that its file is not loaded again.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _aside.Keep(picture, texture);
 
-    /// <summary>Changes the graphics quality. This may take a moment, because shaders are compiled and places are loaded again.</summary>
+    /// <summary>Changes the graphics quality. The game may freeze for a moment, because shaders are compiled and places are loaded again.</summary>
     public void SetQuality(int quality)
     {
         if (quality == _quality)
             return;
-        (_quality, Scale) = (quality, Desktop.Quality.Levels[quality].Scale);
+        _quality = quality;
+        Scale = Desktop.Quality.Levels[quality].Scale;
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // disposed only now, so that shaders that both use are not compiled again
+            former.Dispose();       // only after the new painter exists, so that shaders that both use are not compiled again
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -77,7 +86,7 @@ public sealed unsafe class GameRenderer : IDisposable
             _rehearsals.Enqueue(rehearsal);
     }
 
-    /// <summary>Draws all icons, and makes later frames wait until everything is loaded. This is for single pictures; the game loads while it runs.</summary>
+    /// <summary>Draws all icons, and makes later frames wait until everything is loaded. This is for tools that save single frames.</summary>
     public void Complete()
     {
         _world.IsPatient = true;
@@ -111,7 +120,8 @@ public sealed unsafe class GameRenderer : IDisposable
         bool isLevelComplete = isLevel && hasWorld && !places.IsIncomplete;
         if (isLevelComplete && !_isTidy && UI.IsShowed<LoadLevelWindow>())
             TidyMemory();
-        bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !IsFirstPictureDue(isLevel));
+        bool isFirstFrameDue = !places.IsIncomplete && IsFirstFrameDue(isLevel);
+        bool isCovered = _interface.HidesWorld && !isMeasured && !isFirstFrameDue;
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
         {
@@ -134,16 +144,17 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         if (IsMenuAwaited)
             _menuStands = Clock.UnscaledTime + MenuSeconds;
-        if (_hasDrawn)          // the first frame appears sooner without it
+        if (_hasDrawn)          // an icon would delay the first frame
             _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
         _hasDrawn = true;
     }
 
-    /// <summary>Draws what other cameras see, such as the view through a rifle scope. These images are part of the frame.</summary>
+    /// <summary>Draws what other cameras see, such as the view through a rifle scope. The main frame shows these images in its interface.</summary>
     void DrawAside(PlaceList places, bool isLevel)
     {
         _painter ??= new(Desktop.Quality.Levels[_quality]);         // created only when it is needed, because it would delay the start
-        (_painter.Scale, _painter.AfterStep) = (Scale, AfterStep);
+        _painter.Scale = Scale;
+        _painter.AfterStep = AfterStep;
         AfterStep?.Invoke("reading");
         if (isLevel && _rehearsals.TryDequeue(out var rehearse))
         {
@@ -155,11 +166,13 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even though a window covers it: its first frame takes long. For the menu, one complete frame is enough.</summary>
-    bool IsFirstPictureDue(bool isLevel)
+    /// <summary>Whether to draw the world even if a window covers it. The first frame takes long, so it must not wait until the window closes.</summary>
+    bool IsFirstFrameDue(bool isLevel)
     {
-        if (isLevel || G.ECS == null)
-            return isLevel;
+        if (isLevel)
+            return true;
+        if (G.ECS == null)
+            return false;
         if (UI.IsShowed<LoadLevelWindow>())
             return true;
         return !_hasDrawnWhole && G.ECS.Has(EnumWorld.MENU);

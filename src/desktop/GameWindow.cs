@@ -1,4 +1,4 @@
-// The game's window. It passes on the player's input, and tells the game when the window is minimised, loses the focus or closes.
+// The game's window. It passes the player's input on to the game, and reports when the window is minimised, loses the focus or closes.
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Korvel.Vosk;
@@ -12,8 +12,11 @@ public sealed class GameWindow : IDisposable
     /// <summary>Longest time step in seconds. After a longer interruption, the game continues as if only this much time had passed.</summary>
     const float LongestFrame = 0.1f;
 
-    /// <summary>Frames per second: while the game starts, because each frame does one step of loading, and while the player works in another window.</summary>
-    const int StartRate = 250, CalmRate = 10;
+    /// <summary>Frames per second while the game starts. There are many, because each frame does one step of loading.</summary>
+    const int StartRate = 250;
+
+    /// <summary>Frames per second while the player works in another window.</summary>
+    const int CalmRate = 10;
 
     readonly Host _host;
     readonly Stopwatch _clock = new();
@@ -25,12 +28,12 @@ public sealed class GameWindow : IDisposable
     int _frameRate;
     volatile bool _closes;
 
-    /// <summary>Opens the window. The host must already exist.</summary>
     public GameWindow(Host host)
     {
         _host = host;
         // Both are loaded on other threads while the window opens.
-        var (letters, photograph) = (LetterAtlas.Begin(), RenderTextures.Begin(LoadingPicture.Dawn));
+        var letters = LetterAtlas.Begin();
+        var photograph = RenderTextures.Begin(LoadingPicture.Dawn);
         WindowOpening.Open();
         var first = WindowOpening.ShowWait(photograph);
         _renderer = new GameRenderer(QualityChoice.Load(), letters);
@@ -42,7 +45,7 @@ public sealed class GameWindow : IDisposable
         host.Draw = Draw;
     }
 
-    /// <summary>Returns the wanted frames per second. They are only reduced when nothing is loading, because each frame does one step of loading.</summary>
+    /// <summary>The number of frames per second to aim for. It is only reduced when nothing is loading, because each frame does one step of loading.</summary>
     static int FrameRate
     {
         get
@@ -62,8 +65,8 @@ public sealed class GameWindow : IDisposable
     /// <summary>Runs the game until the player closes the window or the game quits.</summary>
     public void Run()
     {
-        // The system sends these signals when it shuts down, when the terminal is closed
-        // or when the player presses Ctrl+C there. The game still saves before it ends.
+        // The operating system sends these signals when it shuts down, when the terminal is closed or
+        // when the player presses Ctrl+C there. The game then leaves the loop below, and saves before it ends.
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
         using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
@@ -107,8 +110,11 @@ public sealed class GameWindow : IDisposable
         _clock.Restart();
         Raylib.BeginDrawing();  // the time that EndDrawing waits is measured from here
         _host.Step(time);
-        if (_frameRate != FrameRate)
-            Raylib.SetTargetFPS(_frameRate = FrameRate);
+        if (FrameRate is var wanted && wanted != _frameRate)
+        {
+            _frameRate = wanted;
+            Raylib.SetTargetFPS(wanted);
+        }
         Raylib.EndDrawing();    // shows the frame, waits until the next one is due and collects input
     }
 

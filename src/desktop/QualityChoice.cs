@@ -1,5 +1,5 @@
-// Applies the graphics quality that the player has chosen. If he has not chosen one,
-// each start measures what this computer can draw, as soon as a place is visible.
+// Applies the graphics quality that the player has chosen. If he has not chosen one, the game
+// measures at each start how fast this computer draws, as soon as there is a place to draw.
 using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -9,14 +9,24 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    const int Frames = 4, FramesInSight = 8, FramesToRise = 64;
+    /// <summary>Frames that are drawn to measure one level of quality. The fastest counts.</summary>
+    const int MeasuredFrames = 4;
 
+    /// <summary>Frames after which the resolution may be reduced. Again, the fastest counts.</summary>
+    const int FramesToFall = 8;
+
+    /// <summary>Frames after which the resolution may be raised. A multiple of <see cref="FramesToFall"/>.</summary>
+    const int FramesToRise = 64;
+
+    /// <summary>Milliseconds that drawing a frame may take, so that 60 frames per second are possible.</summary>
     const double MostMilliseconds = 13;
 
     /// <summary>Resolutions for the lowest quality, as parts of the window's width and height.</summary>
     static readonly float[] Scales = [1, 0.85f, 0.7f, 0.6f, 0.5f, 0.42f];
 
+    /// <summary>Finds the highest resolution at which this computer draws fast enough.</summary>
     /// <param name="most">Milliseconds that drawing a frame may take.</param>
+    /// <param name="scale">The index in <see cref="Scales"/> to begin with.</param>
     sealed class Fitting(double most, int scale)
     {
         int _scale = scale, _frames;
@@ -27,13 +37,23 @@ static unsafe class QualityChoice
         public void Add(double milliseconds)
         {
             _best = Math.Min(_best, milliseconds);
-            if (++_frames % FramesInSight != 0)
+            _frames++;
+            if (_frames % FramesToFall != 0)
                 return;
             if (_best > most && _scale < Scales.Length - 1)
                 _scale++;
-            else if (_scale > 0 && _best * Scales[_scale - 1] / Scale < most * 0.9 && _frames % FramesToRise == 0)
+            else if (_frames % FramesToRise == 0 && CanRise())
                 _scale--;
             _best = double.MaxValue;
+        }
+
+        /// <summary>Whether the next higher resolution would probably be fast enough, too.</summary>
+        bool CanRise()
+        {
+            if (_scale == 0)
+                return false;
+            double expected = _best * Scales[_scale - 1] / Scale;
+            return expected < most * 0.9;
         }
     }
 
@@ -45,10 +65,16 @@ static unsafe class QualityChoice
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 
-    /// <summary>Returns the quality for the start: the player's choice or, if there is none, a first guess.</summary>
-    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
+    /// <summary>Returns the quality for the start: the player's choice or, if there is none, the lowest or the highest.</summary>
+    public static int Load()
+    {
+        int chosen = Save.QualityKey;
+        if (chosen >= 0 && chosen < Quality.Levels.Length)
+            return chosen;
+        return Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
+    }
 
-    /// <summary>Must be called after each frame. Chooses the quality when the first place is visible, and adjusts the resolution.</summary>
+    /// <summary>Chooses the quality when the first place is visible, and then adjusts the resolution. Must be called after each frame.</summary>
     /// <param name="begun">The time at which drawing the frame began, from <see cref="Stopwatch.GetTimestamp"/>.</param>
     public static void Watch(GameRenderer renderer, long begun)
     {
@@ -59,7 +85,9 @@ static unsafe class QualityChoice
         {
             if (!hasWorld)
                 return;
-            (measured.IsDone, controller.CurrentPresetIdx) = (true, BestFor(renderer));
+            int best = BestFor(renderer);
+            measured.IsDone = true;
+            controller.CurrentPresetIdx = best;
         }
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
@@ -67,7 +95,7 @@ static unsafe class QualityChoice
             FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    /// <summary>Adjusts the resolution to the time that drawing takes. Without a graphics card it varies, because the processors do other work, too.</summary>
+    /// <summary>Adjusts the resolution to the time that drawing takes. It varies without a graphics card, because the processors do other work, too.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();
@@ -97,7 +125,7 @@ static unsafe class QualityChoice
     static double Measure(GameRenderer renderer)
     {
         double best = double.MaxValue;
-        for (int i = 0; i < Frames; i++)
+        for (int i = 0; i < MeasuredFrames; i++)
         {
             var watch = Stopwatch.StartNew();
             renderer.Draw(0, Host.Current.ScreenSize, isMeasured: true);

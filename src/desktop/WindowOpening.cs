@@ -11,7 +11,7 @@ static class WindowOpening
 {
     const int SmallestWidth = 270, SmallestHeight = 480;
 
-    /// <summary>True after raylib has reported that there is no desktop to open a window on.</summary>
+    /// <summary>True if raylib has reported that there is no desktop to open a window on.</summary>
     static bool _hasNoDesktop;
 
     public static unsafe void Open()
@@ -19,7 +19,7 @@ static class WindowOpening
         if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             GiveUp("Vosk cannot load raylib. That needs a 64-bit processor of Intel or AMD, or a Mac, and on Linux a system from 2022 or later.");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        // On other systems, windows are measured in real pixels anyway, and the flag would only distort mouse positions.
+        // Only macOS needs this flag to draw with the full resolution of the screen. On other systems it would distort mouse positions.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
         Raylib.SetConfigFlags(ConfigFlags.HiddenWindow | ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
         Raylib.SetTraceLogCallback(&TellWhyNoWindow);
@@ -49,12 +49,16 @@ static class WindowOpening
         string[] last = ["Failed to create", "Failed to initialize", "Error: 65542", "WGL: "];
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
-        string reason = _hasNoDesktop
-            ? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 }
-                ? "Vosk opens its window through X11. Please install Xwayland, or switch it on."
-                : "Vosk needs a desktop to open its window on, and here is none."
-            : "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
-        GiveUp(reason, "\n\n" + line);
+        GiveUp(ReasonForNoWindow(), "\n\n" + line);
+    }
+
+    static string ReasonForNoWindow()
+    {
+        if (!_hasNoDesktop)
+            return "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
+        if (Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 })
+            return "Vosk opens its window through X11. Please install Xwayland, or switch it on.";
+        return "Vosk needs a desktop to open its window on, and here is none.";
     }
 
     static void GiveUp(string reason, string details = "")

@@ -1,5 +1,5 @@
-// Position and size of the window. It opens where it was last closed, if that
-// place is still on a screen, and takes up the same part of every screen.
+// Position and size of the window. It opens where it was when the game last ended, if that place is
+// still on a screen. It always takes up the same part of the screen, even when it is moved to another one.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -9,11 +9,16 @@ namespace Korvel.Desktop;
 
 sealed partial class WindowPlace
 {
-    /// <summary>Height of the window and of its title bar, as parts of the screen's height. On macOS the Dock would cover a taller window.</summary>
-    static readonly float PartOfScreen = OperatingSystem.IsMacOS() ? 0.8f : 0.9f, PartOfTitle = 0.03f;
+    /// <summary>Height of the window, as a part of the screen's height. On macOS the Dock would cover a taller window.</summary>
+    static readonly float PartOfScreen = OperatingSystem.IsMacOS() ? 0.8f : 0.9f;
 
+    /// <summary>Height of the title bar, as a part of the screen's height.</summary>
+    const float PartOfTitle = 0.03f;
+
+    /// <summary>Asks Windows for the nearest monitor if a point is on none.</summary>
     const uint NearestMonitor = 2;
 
+    /// <summary>Width of the window divided by its height.</summary>
     const float Shape = 9f / 16;
 
     /// <summary>Milliseconds between two checks of the window's position.</summary>
@@ -30,23 +35,39 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On X11 a new window is always in the top left corner, which may not be on the main monitor. The main monitor is number 0.
-        return Find(Storage.Current.Preferences.GetString(Key), screens, OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor());
+        // The main monitor has the number 0. The current monitor may be another one, because X11 creates every window in the top left corner.
+        int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
+        return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }
 
     internal static Rectangle Find(string kept, Rectangle[] screens, int main)
     {
-        if (kept.Split(' ') is [var left, var top] && int.TryParse(left, CultureInfo.InvariantCulture, out int x) && int.TryParse(top, CultureInfo.InvariantCulture, out int y))
-            foreach (var screen in screens)
-                if (SizeOn(screen) is var size && Raylib.CheckCollisionPointRec(new Vector2(x, y) + size / 2, screen))
-                    return Within(screen, new(x, y), size);
+        if (!TryRead(kept, out var corner))
+            return InMiddle(screens[main]);
+        foreach (var screen in screens)
+        {
+            var size = SizeOn(screen);
+            if (Raylib.CheckCollisionPointRec(corner + size / 2, screen))
+                return Within(screen, corner, size);
+        }
         return InMiddle(screens[main]);
     }
 
-    /// <summary>Saves the window's position; a minimised window has none. A maximised one is saved as centred, or it would open in a corner.</summary>
+    static bool TryRead(string kept, out Vector2 corner)
+    {
+        corner = default;
+        if (kept.Split(' ') is not [var left, var top])
+            return false;
+        if (!int.TryParse(left, CultureInfo.InvariantCulture, out int x) || !int.TryParse(top, CultureInfo.InvariantCulture, out int y))
+            return false;
+        corner = new(x, y);
+        return true;
+    }
+
+    /// <summary>Saves the window's position for the next start. A maximised window is saved as centred; otherwise it would open in a corner.</summary>
     public static void Keep()
     {
-        if (Raylib.IsWindowMinimized())
+        if (Raylib.IsWindowMinimized())     // then it has no position
             return;
         var corner = Raylib.IsWindowMaximized() ? InMiddle(Screen(Raylib.GetCurrentMonitor())).Position : Raylib.GetWindowPosition();
         Storage.Current.Preferences.SetString(Key, string.Create(CultureInfo.InvariantCulture, $"{corner.X:0} {corner.Y:0}"));
@@ -61,8 +82,8 @@ sealed partial class WindowPlace
     static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
     /// <summary>
-    /// Must be called in each frame. When the player has dragged the window to another screen, resizes it so that it takes
-    /// up the same part of that screen. macOS does not need this, because its units have the same size on every screen.
+    /// Resizes the window after the player has dragged it to another screen, so that it takes up the same part of that screen. Must
+    /// be called in each frame. On macOS this is not necessary, because its units have the same size on every screen.
     /// </summary>
     public void Follow()
     {
@@ -70,10 +91,13 @@ sealed partial class WindowPlace
             return;
         _looksAt = Environment.TickCount64 + Calm;
         var corner = Raylib.GetWindowPosition();
-        bool isInHand = corner != _corner || OperatingSystem.IsLinux() && X11Button.IsHeld;
+        bool isMoving = corner != _corner;
+        bool isDragged = OperatingSystem.IsLinux() && X11Button.IsHeld;
         _corner = corner;
+        if (isMoving || isDragged)
+            return;
         var screen = Screen(Raylib.GetCurrentMonitor());
-        if (isInHand || Raylib.IsWindowMaximized() || screen.Height == _height)
+        if (Raylib.IsWindowMaximized() || screen.Height == _height)
             return;
         var place = Moved(new(corner, Raylib.GetScreenWidth(), Raylib.GetScreenHeight()), _height, screen);
         _height = screen.Height;
@@ -89,8 +113,12 @@ sealed partial class WindowPlace
     }
 
     /// <summary>Moves a window completely onto a screen, with its title bar. Otherwise the player might have nothing to drag it by.</summary>
-    static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size) =>
-        new(Vector2.Max(Vector2.Min(corner, screen.Position + screen.Size - size), screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle))), size);
+    static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size)
+    {
+        var first = screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle));
+        var last = screen.Position + screen.Size - size;
+        return new(Vector2.Max(Vector2.Min(corner, last), first), size);
+    }
 
     /// <summary>Returns the part of a screen that windows can use. On Windows, that excludes the taskbar.</summary>
     static Rectangle Screen(int monitor)

@@ -8,9 +8,9 @@ readonly record struct TexturePart(Vector2 Low, Vector2 High, float Aspect);
 sealed class AtlasPacker(int size, int depth)
 {
     const int Gap = 8;      // pixels between images, so that they do not mix in smaller mipmaps
-    const int Column = 4;
+    const int Column = 4;   // pixels; the texture is filled in columns of this width
 
-    /// <summary>How far down each column of the texture is filled, in pixels. A column is a few pixels wide.</summary>
+    /// <summary>How far down each column of the texture is filled, in pixels.</summary>
     readonly int[] _depths = [.. Enumerable.Repeat(Gap, size / Column)];
 
     /// <summary>Continues an existing texture, so that more images can be added.</summary>
@@ -34,10 +34,13 @@ sealed class AtlasPacker(int size, int depth)
     {
         int columns = ColumnsOf(picture.Width), left = 0, y = size;
         for (int i = Gap / Column; i + columns <= _depths.Length; i++)
-            if (Deepest(_depths.AsSpan(i, columns)) is var depthThere && depthThere < y)
+        {
+            int depthThere = Deepest(_depths.AsSpan(i, columns));
+            if (depthThere < y)
                 (left, y) = (i, depthThere);
+        }
         if (y + picture.Height + Gap > size)
-            throw new InvalidOperationException($"A texture of {size} pixels is too small for all pictures in it");
+            throw new InvalidOperationException($"A texture with {size} x {size} pixels is too small for all its images");
         _depths.AsSpan(left, columns).Fill(y + picture.Height + Gap);
         int x = left * Column;
         picture.CopyTo(Picture.Pixels, size, x, y);

@@ -1,5 +1,5 @@
-// Keeps on disk what takes long to make: baked light, skies, letters, icons, sounds. The name of a file contains
-// a hash of everything it was made from, so a change in the content creates a new file. The old one is deleted.
+// Keeps on disk what takes long to create: baked light, skies, letters, icons, sounds. The name of a file contains a
+// hash of everything that the result depends on, so a change in the content creates a new file. The old one is deleted.
 using System.Diagnostics.CodeAnalysis;
 using System.IO.Compression;
 using System.Runtime.InteropServices;
@@ -12,19 +12,21 @@ namespace Korvel.Desktop;
 
 static class DiskCache
 {
-    /// <summary>Increase it when the code makes something different from the same content.</summary>
+    /// <summary>Increase it when new code creates something different from the same content. Files of older versions are then ignored.</summary>
     const int Version = 3;
 
     const string Unfinished = ".unfinished";
 
-    static bool _isTold;
+    /// <summary>Whether the log already says that the cache cannot be written. Once is enough.</summary>
+    static bool _isReported;
 
+    /// <summary>Loads something from the cache or, if it is missing there, makes it and writes it into the cache.</summary>
     /// <param name="name">A name without a path. Older files with this name are deleted.</param>
     /// <param name="inputs">Everything that the result depends on: texts, or files of the content in the form "@path".</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
-    /// <summary>Finds a file of the cache by its inputs. Only this step needs the thread of the game; the result can be used on any thread.</summary>
+    /// <summary>Finds a file of the cache by its inputs. Must be called on the game's thread, but the result can be used on any thread.</summary>
     public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
 
     public sealed class Entry(string folder, string name, string key)
@@ -56,7 +58,7 @@ static class DiskCache
             }
             catch (Exception damage) when (Files.IsFailure(damage) || damage is ArgumentException or FormatException or OverflowException)
             {
-                Log.InfoSafe($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
+                Log.InfoSafe($"The file \"{name}\" of the cache cannot be read and is created again: {damage.Message}");
             }
             kept = default;
             return false;
@@ -84,13 +86,13 @@ static class DiskCache
             }
             catch (Exception failure) when (Files.IsFailure(failure))
             {
-                if (!Interlocked.Exchange(ref _isTold, true))
-                    Log.InfoSafe($"Nothing can be kept in {folder}, and every start takes as long as the first: {failure.Message}");
+                if (!Interlocked.Exchange(ref _isReported, true))
+                    Log.InfoSafe($"The cache in {folder} cannot be written, so every start takes as long as the first: {failure.Message}");
                 Files.Discard(unfinished);
             }
         }
 
-        /// <summary>Whether an unfinished file was left behind by a program that has ended. While a program still writes it, nobody else can open it.</summary>
+        /// <summary>Whether an unfinished file was left behind by a program that has ended. If a program still writes it, it cannot be opened here.</summary>
         static bool IsLeft(string unfinished)
         {
             try
@@ -129,7 +131,7 @@ static class DiskCache
         public readonly Dictionary<string, byte[]> OfFiles = [];
     }
 
-    /// <summary>The inputs of everything that is made of shapes.</summary>
+    /// <summary>The content files that determine what all objects made of shapes look like.</summary>
     public static IEnumerable<string> ShapeTables => [.. Table("shapes"), .. Table("colors"), .. Table("daylight")];
 
     /// <summary>Returns all files of a content table, in the form that <see cref="Find"/> expects.</summary>

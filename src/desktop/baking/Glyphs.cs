@@ -4,7 +4,9 @@ using GameFont = Korvel.Engine.Font;
 
 namespace Korvel.Desktop;
 
-/// <param name="Offset">Where the ink begins, in pixels from the top left corner of the letter's place in the line.</param>
+/// <summary>An image of a letter, cut to its ink. All lengths are in pixels.</summary>
+/// <param name="Offset">Where the image begins, from the top left corner of the letter's place in the line.</param>
+/// <param name="Advance">Distance to the next letter.</param>
 readonly record struct Glyph(Bitmap Ink, Vector2 Offset, float Advance);
 
 static unsafe class Glyphs

@@ -1,5 +1,5 @@
-// The places that can be drawn, each in one or more lightings. They are built on other threads while the game
-// runs. Copying them to the graphics card has to happen on the game's thread, so that is spread over many frames.
+// The places that can be drawn, each in one or more lightings. They are built on other threads while the game runs.
+// But only the game's thread can copy them to the graphics card. It does so in small pieces, over many frames.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -27,16 +27,17 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     sealed record Made(GpuMesh.Parts World, GpuMesh.Parts Paint, Mipmaps Atlas);
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
+
     /// <summary>The versions of places from before <see cref="IsPlain"/> changed. Each is shown until the new version is ready.</summary>
     readonly Dictionary<Key, LoadedPlace> _former = [];
 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Graphics memory for visible places in other lightings. It is reserved behind the loading screen, because that would interrupt a fight.</summary>
+    /// <summary>Graphics memory for visible places in other lightings. Reserving it would interrupt a fight, so it is done behind the loading screen.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
-    /// <summary>Graphics memory for the paint on walls and ground of places that appear later.</summary>
+    /// <summary>Graphics memory for the paint on walls and ground, in places that appear later.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
     /// <summary>True to build places at once, so that <see cref="Find"/> never returns null.</summary>
@@ -66,7 +67,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in the given lighting. Until that is built, returns the place in another lighting, or null if there is none.</summary>
+    /// <summary>Returns a place in the given lighting. While that is being built, returns the place in another lighting, or null if there is none.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {
@@ -80,11 +81,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
         bool isNew = !_making.ContainsKey(key);
         if (isNew)
-        {
-            var order = OrderOf(place, light, IsPlain);
-            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor)
-                : (isWaitedFor ? workshop : later).Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
-        }
+            _making[key] = Make(place, light, isWaitedFor);
         foreach (var (other, its) in _loaded)
             if (ReferenceEquals(other.Place, place))
             {
@@ -95,6 +92,15 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         if (isNew)
             pieces.Add(ReserveAtlas(key));
         return FormerOf(key);
+    }
+
+    Task<Made> Make(Place place, string light, bool isWaitedFor)
+    {
+        var order = OrderOf(place, light, IsPlain);
+        if (place.IsSketch)
+            return sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor);
+        var builder = isWaitedFor ? workshop : later;
+        return builder.Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
     }
 
     /// <summary>Begins to copy finished places to the graphics card. Must be called once per frame.</summary>
@@ -181,7 +187,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another one would interrupt a fight.
+        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another one takes too long for a fight.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

@@ -25,7 +25,7 @@ sealed class Markings : IMarkings
 
     public Mesh Build() => _builder.Build();
 
-    /// <summary>Returns the texture. Each pixel says how much paint is left there.</summary>
+    /// <summary>Returns the texture. It has one byte per pixel: how much of the paint is left there.</summary>
     public Bitmap Paint()
     {
         var pixels = _packer.Picture.Pixels;

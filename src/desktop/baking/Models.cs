@@ -30,13 +30,18 @@ sealed class Models : IDisposable
     public GpuMesh? Figure(string look, int coarse) =>
         (_figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse)).Mesh;
 
-    /// <summary>Returns the level of detail of a figure: 0 is the finest. Enemies get at least 1, unless their own value is negative.</summary>
-    public static int CoarsenessOf(Engine.Renderer body) =>
-        body.Coarse >= 0 && body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : Math.Max(body.Coarse, 0);
+    /// <summary>Returns the level of detail of a figure: 0 is the finest. Enemies get 1 or more, unless their own value is negative: then it is 0.</summary>
+    public static int CoarsenessOf(Engine.Renderer body)
+    {
+        if (body.Coarse < 0)
+            return 0;
+        bool isEnemy = body.FirstMaterial?.GetFloat("_Danger") > 0;
+        return isEnemy ? Math.Max(body.Coarse, 1) : body.Coarse;
+    }
 
     /// <summary>Returns the mesh of an object, or null until it is ready. An object may change its shape later.</summary>
-    /// <param name="isPlain">True to draw fire, and what a figure holds, with less detail.</param>
-    /// <param name="needsShadow">False for fire, and for what a figure holds or wears, because nobody misses those shadows.</param>
+    /// <param name="isPlain">True for less detail in fire, and in objects that a figure holds or wears.</param>
+    /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears, because nobody misses their shadows.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)

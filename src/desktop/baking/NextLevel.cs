@@ -1,17 +1,17 @@
-// Prepares the next level while the player is in the menu or looks at the results of a fight. Otherwise the loading screen would
-// stay for seconds, because the light of a new place has to be baked. If that level opens a new map, the map is prepared, too.
+// Prepares the next level while the player is in the menu or looks at the results of a fight. Otherwise the loading screen would stay
+// for seconds, because the light of a new place has to be baked. If a victory there opens a new map, the map is prepared, too.
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Gets only one order at a time, so that a player who starts the level early does not have to wait for all of them.</param>
+/// <param name="workshop">Does one piece of work at a time, so that a player who starts the level early does not have to wait for all of them.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
-    /// <summary>Orders the next piece of work if the last one is finished. Must be called once per frame.</summary>
+    /// <summary>Starts the next piece of work if the last one is finished. Must be called once per frame.</summary>
     public void Watch(bool isPlain)
     {
         if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)

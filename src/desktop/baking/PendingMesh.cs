@@ -4,7 +4,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <summary>A mesh that may still be in the making; null until it is ready.</summary>
+/// <summary>Holds a mesh that is built on another thread. Until it is ready, Mesh is null.</summary>
 sealed class PendingMesh
 {
     public GpuMesh? Mesh { get; set; }
@@ -14,7 +14,7 @@ sealed class PendingMeshes : IDisposable
 {
     const int MostAFrame = 4;
 
-    /// <param name="Bake">Builds the mesh again with the shadow that it casts on itself; null if it already has that.</param>
+    /// <param name="Bake">Builds the mesh again, with the shadow that it casts on itself. Null if the mesh already has this shadow.</param>
     sealed record Made(GpuMesh.Parts Parts, Func<Mesh>? Bake);
 
     readonly Workshop _shapes = new(0), _light = new(0.25f);

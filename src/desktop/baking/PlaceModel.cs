@@ -10,10 +10,10 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Increase it when the code builds places with fewer triangles in another way.</summary>
+    /// <summary>Increase it when new code builds the places with fewer triangles in another way, so that old files in the cache are ignored.</summary>
     const int PlainVersion = 3;
 
-    /// <summary>Rays that measure the light at each vertex. Sketches have fewer, because they are needed soon.</summary>
+    /// <summary>Number of rays that measure the light at each vertex. Simplified places have fewer, because they are needed soon.</summary>
     const int Rays = 48, SketchRays = 6;
 
     public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);

@@ -6,7 +6,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <param name="share">Part of the processors that may bake light, from 0 to 1. The game needs the others.</param>
+/// <param name="share">Part of the processors that may be used for baking light, from 0 to 1. The game needs the others.</param>
 sealed partial class Workshop(float share) : IDisposable
 {
     Worker? _worker;
@@ -28,14 +28,22 @@ sealed partial class Workshop(float share) : IDisposable
         }
     }
 
-    int MostThreads => Math.Max(1, Volatile.Read(ref _waitedFor) > 0 ? Environment.ProcessorCount - 1 : (int)(Environment.ProcessorCount * share));
+    int MostThreads
+    {
+        get
+        {
+            bool isWaitedFor = Volatile.Read(ref _waitedFor) > 0;
+            return Math.Max(1, isWaitedFor ? Environment.ProcessorCount - 1 : (int)(Environment.ProcessorCount * share));
+        }
+    }
 
     /// <summary>Does work on the other thread. Orders are finished in the order in which they were given.</summary>
     /// <param name="make">Runs on the other thread, so it must not use objects of the running game.</param>
     /// <param name="isWaitedFor">True if the game cannot go on without the result. This order, and those before it, then get nearly all processors.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
-        if (_worker == null || _worker.IsCalm && !IsFight)
+        bool isTooCalm = _worker is { IsCalm: true } && !IsFight;
+        if (_worker == null || isTooCalm)
         {
             _worker?.Orders.CompleteAdding();
             _worker = new(this, _worker);

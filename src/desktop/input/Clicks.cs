@@ -1,26 +1,32 @@
-// Combines what raylib and the operating system report about the left mouse button. Raylib only tells whether it is down when a frame
-// begins: it misses short clicks, and reports others at the wrong position. The system reports every click, but not on all computers.
+// Combines what raylib and the operating system report about the left mouse button. Raylib only tells whether it is down when a frame begins:
+// it misses short clicks, and reports others at the wrong position. The operating system reports every click, but not on all computers.
 using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;
 
-/// <param name="heard">What the system reports, from any thread. Always empty if this is not supported.</param>
+/// <param name="heard">What the operating system reports, from any thread. Always empty on computers where it cannot.</param>
 sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
 {
-    /// <summary>Milliseconds within which the system reports what raylib has already noticed.</summary>
+    /// <summary>Milliseconds within which the operating system reports what raylib has already noticed.</summary>
     const long Latest = 1000;
 
+    /// <summary>Events that raylib has noticed first. Up to the time Until, in milliseconds, the operating system may still report them.</summary>
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
-    bool _isDown, _waits;
+    bool _isDown;
 
-    /// <summary>Returns the next press or release, or null. There is only one per frame, so isComplete is false if more are waiting.</summary>
+    /// <summary>Whether the first event that the operating system has reported waits for raylib to notice it, too.</summary>
+    bool _waits;
+
+    /// <summary>Returns the next press or release of the button, or null. Call it once per frame.</summary>
+    /// <param name="isDown">Whether the button is down now, according to raylib.</param>
+    /// <param name="isComplete">False if more events are waiting for the next frames.</param>
     public ButtonEvent? Next(bool isDown, Vector2 position, out bool isComplete)
     {
         ForgetSeen();
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Raylib has noticed it, too, or it was too short for that.
+            // Raylib has noticed the same event, or the click was too short for raylib.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -28,7 +34,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // Raylib may notice it in the next frame. If it does not, the click was not for the game: perhaps the player has moved the window.
+            // Raylib may notice the event in the next frame. If not, the click was not for the game: perhaps the player has moved the window.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;
@@ -48,7 +54,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         return next;
     }
 
-    /// <summary>Removes events that raylib has already reported, so that they do not count twice.</summary>
+    /// <summary>Removes the operating system's reports of what raylib had noticed first, so that nothing counts twice.</summary>
     void ForgetSeen()
     {
         while (_seenBefore.TryPeek(out var seen))

@@ -6,25 +6,33 @@ sealed class HiddenArrow
 {
     readonly record struct Jump(Vector2 From, Vector2 To)
     {
-        /// <summary>Whether the arrow has jumped. If not, this position is from before the jump, or the arrow cannot jump.</summary>
+        /// <summary>Whether the arrow has already jumped: then it is nearer to the new place than to the old one.</summary>
         public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
     }
 
     Vector2 _from, _to;
 
-    /// <summary>The latest jump, until it is known whether it has happened.</summary>
+    /// <summary>The latest jump, until a position of the arrow shows that it has happened.</summary>
     Jump? _jump;
 
-    /// <summary>How much further the hand has moved than the arrow, because of all jumps.</summary>
+    /// <summary>The sum of all jumps: how much further the hand has moved than the arrow.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the arrow may move.</summary>
     public void Keep(Vector2 from, Vector2 to) => (_from, _to) = (from, to);
 
-    public void Forget() => (Jumps, _jump) = (default, null);
+    public void Forget()
+    {
+        Jumps = default;
+        _jump = null;
+    }
 
     /// <summary>Returns where the arrow would be without its jumps.</summary>
-    public Vector2 PlaceOf(Vector2 position) => position + Jumps + (_jump is { } jump && jump.IsDone(position) ? jump.From - jump.To : default);
+    public Vector2 PlaceOf(Vector2 position)
+    {
+        var latest = _jump is { } jump && jump.IsDone(position) ? jump.From - jump.To : default;
+        return position + Jumps + latest;
+    }
 
     /// <summary>Returns where the arrow would be without its jumps, and lets it jump if it is at an edge. Must be called once per frame.</summary>
     /// <param name="position">Where the arrow is. After a jump, it is the new place until the mouse moves.</param>
@@ -50,7 +58,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Must be called when the window has moved or changed its size. Raylib then reports an old position, so the arrow jumps to a known one.</summary>
+    /// <summary>Moves the arrow to a known position. Must be called when the window has moved or changed its size: raylib then reports an old one.</summary>
     /// <param name="place">Where the arrow would be without its jumps, in the changed window.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

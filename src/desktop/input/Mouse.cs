@@ -27,8 +27,8 @@ sealed unsafe class Mouse
     readonly HiddenArrow _hidden = new();
     Arrow _arrow;
 
-    /// <summary>The last position that the game was told, in its pixels.</summary>
-    Vector2 _told;
+    /// <summary>The position that was last passed on to the game, in pixels of its screen.</summary>
+    Vector2 _sent;
 
     /// <summary>Where the button was pressed, as a part of the window's size, which may change. The arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
@@ -36,13 +36,13 @@ sealed unsafe class Mouse
     /// <summary>Position and size of the window, and size of the game's screen, in the last frame with a hidden arrow.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
-    /// <summary>The difference between the position that raylib counts for a held arrow and the real one.</summary>
+    /// <summary>Must be added to the positions that raylib reports while it holds the arrow, because it counts from another point.</summary>
     Vector2 _heldOffset;
 
-    /// <summary>Steps of the wheel that raylib has reported, but the operating system has not.</summary>
+    /// <summary>Steps of the wheel that raylib has reported, but the operating system has not yet.</summary>
     float _wheelAhead;
 
-    /// <summary>Must be called after the window was opened, on the same thread.</summary>
+    /// <summary>Begins to listen to the mouse. Must be called on the thread that has opened the window.</summary>
     public Mouse()
     {
         if (OperatingSystem.IsWindows())
@@ -53,7 +53,7 @@ sealed unsafe class Mouse
 
     static Vector2 Window => new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
 
-    /// <summary>Tells the game what the mouse has done since the last frame.</summary>
+    /// <summary>Passes on to the game what the mouse has done since the last frame.</summary>
     /// <param name="screen">Size of the game's screen in pixels.</param>
     public void Read(Pointer pointer, Vector2 screen)
     {
@@ -64,7 +64,7 @@ sealed unsafe class Mouse
             if (_layout is { } before && before != layout)
             {
                 KeepInReach();
-                _hidden.StayAt(FromPixel(_told), Jump);
+                _hidden.StayAt(FromPixel(_sent), Jump);
             }
             _layout = layout;
         }
@@ -76,16 +76,20 @@ sealed unsafe class Mouse
         var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _hidden.Jumps, out bool isComplete);
         if (change is { } button)
         {
-            _told = ToPixel(_arrow == Arrow.Held ? position : _hidden.PlaceOf(button.Position));
+            _sent = ToPixel(_arrow == Arrow.Held ? position : _hidden.PlaceOf(button.Position));
             if (button.IsDown && _arrow is Arrow.Visible or Arrow.Returning)
                 _pressedAt = button.Position / Window;
             if (button.IsDown)
-                pointer.Press(_told);
+                pointer.Press(_sent);
             else
-                pointer.Release(_told);
+                pointer.Release(_sent);
         }
-        if (isComplete && ToPixel(position) is var pixel && pixel != _told)
-            pointer.Move(_told = pixel);
+        var pixel = ToPixel(position);
+        if (isComplete && pixel != _sent)
+        {
+            _sent = pixel;
+            pointer.Move(pixel);
+        }
         if (Raylib.IsMouseButtonPressed(MouseButton.Right))
             pointer.PressOther(1);
         if (Raylib.IsMouseButtonPressed(MouseButton.Middle))
@@ -94,22 +98,29 @@ sealed unsafe class Mouse
 
         Vector2 ToPixel(Vector2 position) => new Vector2(position.X, Window.Y - position.Y) / Window * screen;
 
-        Vector2 FromPixel(Vector2 pixel) => pixel / screen * Window is var up ? up with { Y = Window.Y - up.Y } : default;
+        Vector2 FromPixel(Vector2 pixel)
+        {
+            var up = pixel / screen * Window;
+            return up with { Y = Window.Y - up.Y };
+        }
     }
 
-    /// <summary>Returns the steps of the wheel. Of several in one frame raylib reports only the last, so the others come from the operating system.</summary>
+    /// <summary>Returns the steps of the wheel since the last frame. Raylib reports only the last one; the others come from the operating system.</summary>
     float ReadWheel()
     {
-        float told = -Raylib.GetMouseWheelMove();
-        float heard = OperatingSystem.IsLinux() ? X11Button.TakeWheel() : OperatingSystem.IsWindows() ? WindowsButton.TakeWheel() : 0;
-        float ahead = _wheelAhead + told - heard;
-        bool isMissing = ahead * heard < 0;
-        _wheelAhead = isMissing ? 0 : ahead;
-        return isMissing ? told - ahead : told;
+        float seen = -Raylib.GetMouseWheelMove(), heard = 0;
+        if (OperatingSystem.IsLinux())
+            heard = X11Button.TakeWheel();
+        else if (OperatingSystem.IsWindows())
+            heard = WindowsButton.TakeWheel();
+        float ahead = _wheelAhead + seen - heard;
+        bool hasMissed = ahead * heard < 0;     // the operating system has reported more steps than raylib
+        _wheelAhead = hasMissed ? 0 : ahead;
+        return hasMissed ? seen - ahead : seen;
     }
 
     /// <summary>Ends a press, for example because the player has switched to another window.</summary>
-    public void Lift(Pointer pointer) => pointer.Release(_told);
+    public void Lift(Pointer pointer) => pointer.Release(_sent);
 
     void UpdateArrow(bool hides)
     {
@@ -160,7 +171,7 @@ sealed unsafe class Mouse
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
     }
 
-    /// <summary>Keeps the hidden arrow inside the window, and on the screen if a part of the window is outside.</summary>
+    /// <summary>Limits the hidden arrow to the part of the window that is on the screen.</summary>
     void KeepInReach()
     {
         int monitor = Raylib.GetCurrentMonitor();

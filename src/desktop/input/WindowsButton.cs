@@ -11,10 +11,10 @@ static unsafe partial class WindowsButton
     const int Procedure = -4;
     const uint EndSession = 0x0016, LeftDown = 0x0201, LeftUp = 0x0202, MouseWheel = 0x020A, AskTouchGestures = 0x02CC;
 
-    /// <summary>The answer to <see cref="AskTouchGestures"/>: a finger counts as a pressed button at once, instead of perhaps becoming a right click.</summary>
+    /// <summary>The answer to <see cref="AskTouchGestures"/>: report a touch at once, instead of waiting whether it becomes a right click.</summary>
     const nint NoPressAndHold = 1;
 
-    /// <summary>The number that a wheel message contains for one step. Touch pads send fractions of it.</summary>
+    /// <summary>The number that a message contains for one step of the wheel. Touch pads send smaller ones.</summary>
     const float WheelStep = 120;
 
     static nint _library;
@@ -24,7 +24,7 @@ static unsafe partial class WindowsButton
     /// <summary>Called when the user logs off or shuts down. Windows may end the program as soon as this returns.</summary>
     public static Action? SessionEnding { get; set; }
 
-    /// <summary>Must be called on the thread that opened the window.</summary>
+    /// <summary>Begins to report clicks, the wheel and the end of the session. Must be called on the thread that has opened the window.</summary>
     public static void Listen(nint window, ConcurrentQueue<ButtonEvent> heard)
     {
         _heard = heard;

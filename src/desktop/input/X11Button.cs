@@ -30,7 +30,8 @@ static unsafe partial class X11Button
     {
         if (_display != 0 || !NativeLibrary.TryLoad(X11, out _) || !NativeLibrary.TryLoad(Recording, out _))
             return;
-        (_display, _heard) = (XOpenDisplay(0), heard);
+        _heard = heard;
+        _display = XOpenDisplay(0);
         nint recorder = XOpenDisplay(0);
         if (_display == 0 || recorder == 0 || XRecordQueryVersion(_display, out _, out _) == 0)
             return;
@@ -68,7 +69,7 @@ static unsafe partial class X11Button
         XRecordFreeData(record);
     }
 
-    /// <summary>Returns the function of a physical button. Left-handed people may have swapped the buttons.</summary>
+    /// <summary>Returns the function of a physical button, such as Left. Left-handed people may have swapped the buttons.</summary>
     static int MeaningOf(byte button)
     {
         byte* meanings = stackalloc byte[MostButtons];
@@ -107,11 +108,11 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors of our own connection, which would otherwise end the program. They happen if a window closes while we ask about it.</summary>
+    /// <summary>Ignores errors of this class's own connection, which would end the program. They occur if a window closes at the wrong moment.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 
-    /// <summary>The range of events that the X server reports.</summary>
+    /// <summary>Has the layout of XRecordRange. Of its fields, only the range of mouse and keyboard events is needed.</summary>
     struct Range
     {
         fixed byte _others[18];

@@ -76,12 +76,12 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         writer.WriteArray(bitmap.Pixels);
     }
 
-    /// <summary>Copies this image into the pixels of a larger one. <paramref name="wide"/> is the width of the larger one.</summary>
-    public void CopyTo(byte[] larger, int wide, int x, int y)
+    /// <summary>Copies this image into the pixels of a larger one.</summary>
+    public void CopyTo(byte[] larger, int largerWidth, int x, int y)
     {
         int depth = Depth, row = Width * depth;
         for (int i = 0; i < Height; i++)
-            Pixels.AsSpan(i * row, row).CopyTo(larger.AsSpan(((y + i) * wide + x) * depth));
+            Pixels.AsSpan(i * row, row).CopyTo(larger.AsSpan(((y + i) * largerWidth + x) * depth));
     }
 
     /// <summary>Returns the image with all its mipmaps. This can run on any thread.</summary>
@@ -101,7 +101,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
 /// <param name="First">Where the largest image begins in the array.</param>
 sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray, int First = 0)
 {
-    /// <summary>Returns only the sizes of a square gray image, for a texture that is filled later.</summary>
+    /// <summary>Describes a square gray image without its pixels, to reserve memory for a texture that is filled later.</summary>
     public static Mipmaps Gray(int size) => new(size, size, 1 + BitOperations.Log2((uint)size), [0], IsGray: true);
 
     /// <summary>Returns the same mipmaps without the largest image.</summary>
@@ -113,7 +113,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         uint texture;
         Gl.GenTextures(1, &texture);
         Gl.BindTexture(Gl.Texture2D, texture);
-        // Must be set first. Otherwise the driver reserves memory for the largest image alone, and then again for all of them.
+        // The number of mipmaps must be set first. Otherwise the driver reserves memory for the largest image alone, and then again for all of them.
         Gl.TexParameteri(Gl.Texture2D, Gl.LastLevel, Count - 1);
         fixed (byte* data = &Pixels[First])
             for (int level = 0, from = 0; level < Count; level++)
@@ -129,7 +129,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         return texture;
     }
 
-    /// <summary>Calculates a rectangle of one mipmap from the next larger one.</summary>
+    /// <summary>Calculates a rectangle of one mipmap from the next larger one. The coordinates are pixels of the smaller one.</summary>
     public void Shrink(int level, int left, int top, int right, int bottom)
     {
         int depth = IsGray ? 1 : 4, first = First;
@@ -147,8 +147,8 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
                 }
     }
 
-    /// <summary>Adds an image to all mipmaps, and copies only the changed part to the texture.</summary>
-    /// <param name="largest">The first mipmap that the texture has: 1 if it was created without the largest image.</param>
+    /// <summary>Puts a small image into all mipmaps, and copies only the changed part to the texture.</summary>
+    /// <param name="largest">The largest mipmap in the texture: 0 is the full size, 1 is half of it.</param>
     public void Put(Bitmap picture, int x, int y, uint texture, int largest)
     {
         picture.CopyTo(Pixels, Width, x, y);
@@ -164,7 +164,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <summary>Copies the pixels to a texture in small pieces. The texture can be used when all of them are copied.</summary>
+    /// <summary>Copies the pixels to a texture, a small piece for each step of the result. The texture can be used after the last one.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
         for (int level = 0, from = First; level < Count; level++)
@@ -181,16 +181,17 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <param name="from">Where this mipmap begins in the array. It is "wide" pixels wide.</param>
-    unsafe void Copy(uint texture, int level, int x, int y, int width, int height, int from, int wide)
+    /// <summary>Copies a rectangle of one mipmap to the texture.</summary>
+    /// <param name="from">Where this mipmap begins in the array of pixels.</param>
+    unsafe void Copy(uint texture, int level, int x, int y, int width, int height, int from, int levelWidth)
     {
         int depth = IsGray ? 1 : 4;
-        var pixels = Pixels.AsSpan(from + (y * wide + x) * depth);
-        if (width < wide)
+        var pixels = Pixels.AsSpan(from + (y * levelWidth + x) * depth);
+        if (width < levelWidth)
         {
             var part = new byte[width * height * depth];
             for (int i = 0; i < height; i++)
-                pixels.Slice(i * wide * depth, width * depth).CopyTo(part.AsSpan(i * width * depth));
+                pixels.Slice(i * levelWidth * depth, width * depth).CopyTo(part.AsSpan(i * width * depth));
             pixels = part;
         }
         Gl.BindTexture(Gl.Texture2D, texture);

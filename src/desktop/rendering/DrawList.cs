@@ -16,44 +16,51 @@ sealed class DrawList
 
     public DaylightTable Day { get; set; } = null!;
 
-    /// <summary>The distances at which fog begins and thickens. They come from the daylight, unless the game sets others.</summary>
+    /// <summary>x is the distance at which fog begins, y the metres from there until it is dense, and z its highest density.</summary>
     public Vector3 FogReach { get; set; }
 
     /// <summary>Colors of the fog: away from the sun, and towards it.</summary>
     public (Vector3 Away, Vector3 Sunward) Fog { get; set; }
 
-    /// <summary>Saturation of the whole frame, 0 for gray; and a color that lies over everything, as strong as its alpha.</summary>
+    /// <summary>Saturation of the whole frame: 0 is gray, 1 is normal.</summary>
     public float Saturation { get; set; }
+
+    /// <summary>A color that covers the whole frame, as strongly as its alpha says.</summary>
     public Vector4 Veil { get; set; }
 
     public View View { get; set; }
+
+    /// <summary>Converts positions in the world into positions in the texture with the shadows.</summary>
     public Matrix4x4 ToShadow { get; set; }
 
-    /// <summary>Position and color of the brightest shot or explosion at the moment, which lights up everything near it.</summary>
+    /// <summary>Position of the brightest shot or explosion at the moment. It lights up everything near it.</summary>
     public Vector3 Flash { get; set; }
+
+    /// <summary>Color of the light from <see cref="Flash"/>; black if there is none.</summary>
     public Vector3 FlashLight { get; set; }
 
     /// <summary>A number that changes when the shadows of objects that do not move must be drawn again.</summary>
     public int StillShadows { get; set; }
 
-    /// <summary>The texture with the shadows, or 0 until they are drawn.</summary>
+    /// <summary>The texture with the shadows of this frame. It is 0 until they are drawn.</summary>
     public uint Shadows { get; set; }
 
-    /// <summary>The texture of the sky. With 0, the background stays transparent.</summary>
+    /// <summary>The texture of the sky, or 0 for a transparent background.</summary>
     public uint Sky { get; set; }
 
     public List<GpuMesh> World { get; } = [];
     public List<(GpuMesh Mesh, uint Atlas)> Paint { get; } = [];
     public ReadOnlySpan<DrawnModel> Models => CollectionsMarshal.AsSpan(_pool)[.._models];
 
-    /// <summary>Models with a fixed drawing order, and masks, through which some of them are visible.</summary>
+    /// <summary>Models with a fixed drawing order.</summary>
     public List<(Engine.Renderer Thing, DrawnModel Model)> Layers { get; } = [];
+
+    /// <summary>Holes through which some of the <see cref="Layers"/> are visible.</summary>
     public List<(SpriteMask Mask, DrawnModel Model)> Masks { get; } = [];
 
     public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];
     public int SpriteVertices { get; set; }
 
-    /// <summary>Sets the lighting, with its sky and fog.</summary>
     public void SetLight(DaylightTable day, uint sky)
     {
         Day = day;
@@ -67,7 +74,8 @@ sealed class DrawList
         _models = SpriteVertices = 0;
         Shadows = 0;
         FlashLight = default;
-        (Saturation, Veil) = (1, default);
+        Saturation = 1;
+        Veil = default;
         World.Clear();
         Paint.Clear();
         Layers.Clear();
@@ -96,30 +104,31 @@ sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
 
-    /// <summary>The mesh that casts the shadow: the same one, a simpler one, or null for no shadow.</summary>
+    /// <summary>The mesh that casts the shadow. It may have fewer triangles than Mesh; null means no shadow.</summary>
     public GpuMesh? Shadow { get; set; }
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }
 
-    /// <summary>Multiplies all colors.</summary>
+    /// <summary>All colors of the model are multiplied by this one.</summary>
     public Vector4 Base { get; set; }
 
-    /// <summary>A color that is mixed into all others, as strong as its alpha.</summary>
+    /// <summary>A color that is mixed into all others, as strongly as its alpha says.</summary>
     public Vector4 Tint { get; set; }
 
-    /// <summary>Light at the edges of a figure that is hit or selected, and the range of angles in which it fades in.</summary>
+    /// <summary>Color of the light along the edges of a figure, for example when it is hit.</summary>
     public Vector4 Rim { get; set; }
+
+    /// <summary>Where <see cref="Rim"/> begins and where it has its full strength: 0 is a surface that faces the camera, 1 the edge of the body.</summary>
     public Vector2 RimRange { get; set; }
 
     /// <summary>Factor for the light from the sky.</summary>
     public float Skylight { get; set; } = 1;
 
-    /// <summary>Offset of the pattern on its surface.</summary>
+    /// <summary>Offset of the pattern of scratches and stains on its surface.</summary>
     public Vector2 GrainOffset { get; set; }
 
-    /// <summary>Whether it has a fixed drawing order or is a mask. Such models are drawn after all others.</summary>
+    /// <summary>Whether the model has a fixed drawing order or is a mask. Such models are drawn after all others.</summary>
     public bool IsInLayer { get; set; }
 
-    /// <summary>The colored outline around the model, or null.</summary>
     public Outline? Outline { get; set; }
 }

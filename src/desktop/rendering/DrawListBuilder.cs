@@ -7,19 +7,22 @@ namespace Korvel.Desktop;
 
 sealed partial class DrawListBuilder : IDisposable
 {
-    /// <summary>A bit of <see cref="Camera.Layers"/>: the camera shows the world. Without it, a camera shows only objects that are set apart for it.</summary>
+    /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>The centre of the ground with shadows lies ahead of the camera, at most at this part of the ground's radius.</summary>
+    /// <summary>Shadows are only drawn in a circle ahead of the camera. This is the largest distance to its centre, as a part of its usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>The shadows of objects that do not move are drawn again when the centre has moved by this part of the radius.</summary>
+    /// <summary>How far the circle with shadows moves before those of objects that do not move are drawn again, as a part of its radius.</summary>
     const float ShadowStep = 0.15f;
 
-    /// <summary>In metres. Everything nearer than Surroundings is drawn, because its shadow may be visible. No moving object is larger than Largest.</summary>
-    const float Surroundings = 30, Largest = 12;
+    /// <summary>Metres from the camera within which all objects are drawn, because their shadows may be visible even if they are not.</summary>
+    const float Surroundings = 30;
 
-    /// <summary>The color from which the first frame fades in.</summary>
+    /// <summary>Metres from the position of an object to its outermost point, for the largest object that can move.</summary>
+    const float Largest = 12;
+
+    /// <summary>The color from which the first frame of the world fades in.</summary>
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
@@ -29,19 +32,29 @@ sealed partial class DrawListBuilder : IDisposable
     readonly Models _models = new();
     readonly SpriteWriter _sprites = new();
     readonly NextLevel _next;
+
+    /// <summary>Centre of the circle in which shadows are drawn.</summary>
     Vector3 _shadowMiddle;
+
+    /// <summary>What the shadows depend on. When it changes, they are drawn again.</summary>
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
+
+    /// <summary>The time of the first frame of the world. Null before.</summary>
     double? _dawn;
 
     /// <summary>The draw list of all cameras except the main one.</summary>
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
-    public DrawListBuilder() => (_places, _next) = (new(_workshop, _later, _sketches, _pieces), new(_workshop));
+    public DrawListBuilder()
+    {
+        _places = new(_workshop, _later, _sketches, _pieces);
+        _next = new(_workshop);
+    }
 
     public DrawList DrawList { get; } = new();
 
-    /// <summary>True to wait until everything is loaded, for single pictures. Otherwise, what is missing appears later.</summary>
+    /// <summary>True to wait until everything is loaded, for tools that save single frames. Otherwise, missing objects appear when they are ready.</summary>
     public bool IsPatient
     {
         get => _places.IsPatient;
@@ -81,7 +94,10 @@ sealed partial class DrawListBuilder : IDisposable
         drawList.Clear();
         var list = Host.Current.Store<PlaceList>();
         if (Camera.Main is not { } camera || !camera.IsAlive())
-            return list.IsIncomplete = false;
+        {
+            list.IsIncomplete = false;
+            return false;
+        }
         list.IsDrawn = true;
         drawList.View = View.Of(camera);
         _places.Step();
@@ -94,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Whether the world can be shown. The first frame must be complete, except for places that are further away; then it fades in.</summary>
+    /// <summary>Whether the world can be shown. It appears when everything is ready except distant places, and then fades in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -104,22 +120,24 @@ sealed partial class DrawListBuilder : IDisposable
             if (Nearest(list.Places, DrawList.View.Eye) is { } place && _places.Find(place, place.Light) == null)
                 return false;
         }
-        float dark = 1 - (float)(Clock.UnscaledTime - (_dawn ??= Clock.UnscaledTime)) / DawnSeconds;
+        _dawn ??= Clock.UnscaledTime;
+        float dark = 1 - (float)(Clock.UnscaledTime - _dawn.Value) / DawnSeconds;
         if (dark > 0)
             DrawList.Veil = new(Night, dark);
         return true;
     }
 
-    /// <returns>The name of the lighting.</returns>
+    /// <summary>Reads everything that the main camera sees. Returns the name of the lighting.</summary>
     string ReadWorld(PlaceList list, Camera camera)
     {
         var drawList = DrawList;
         var place = Nearest(list.Places, drawList.View.Eye);
         var biome = list.Light == null ? list.Biome : null;
-        string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? Place.UsualLight);
+        string usual = place?.Light ?? Place.UsualLight;
+        string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : usual);
         var (day, sky, air) = LightOf(light);
         if (list.Light is { Weight: < 1 } rising)
-            day = LightOf(list.FormerLight?.Light ?? place?.Light ?? Place.UsualLight).Day.Toward(day, MathF.Max(0, rising.Weight));
+            day = LightOf(list.FormerLight?.Light ?? usual).Day.Toward(day, MathF.Max(0, rising.Weight));
         drawList.SetLight(day, _sky = sky);
         if (biome != null)
             ReadBiome(biome);
@@ -131,7 +149,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Reads a place that hides all others, without the effects of the rest of the world. Dust in its air moves even if the game is paused.</summary>
+    /// <summary>Reads a place that hides all others, such as that of a loading screen. The dust in its air moves even if the game is paused.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -144,7 +162,7 @@ sealed partial class DrawListBuilder : IDisposable
         return place.Light;
     }
 
-    /// <summary>Reads what another camera sees: the world, a place of its own, or single objects. Must be called after <see cref="Read"/>.</summary>
+    /// <summary>Reads what another camera sees: the world, a separate place, or single objects. Must be called after <see cref="Read"/>.</summary>
     public DrawList ReadAside(Camera camera)
     {
         var (drawList, main) = (_aside, DrawList);
@@ -181,7 +199,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     void ReadBiome(BiomeLight biome)
     {
-        const float shares = 3;                     // fog thickens exponentially: after three times this distance it hides 95 %
+        const float shares = 3;                     // fog thickens exponentially: with a third of the distance, it hides 95 % at FogEnd
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
         DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);
@@ -262,36 +280,11 @@ sealed partial class DrawListBuilder : IDisposable
         for (int i = 0; i < renderers.Count; i++)
         {
             var renderer = renderers[i];
-            if ((camera.Layers & 1 << renderer.Object.Layer) == 0 || camera.Unseen is { } unseen && renderer.Transform.IsBelow(unseen))
+            if (!IsNeeded(renderer, camera, drawList))
                 continue;
-            var at = renderer.Transform.Position;
-            if (Vector3.DistanceSquared(at, drawList.View.Eye) > Surroundings * Surroundings && !GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen))
-                continue;           // mainly the map of the menu, which lies below every level
-            DrawnModel model;
-            if (renderer.Shape.Length > 0 || renderer.Parts != null)
-            {
-                if (_models.Thing(renderer, IsPlain, out bool needsShadow) is not { } thing)
-                    continue;
-                model = drawList.AddModel(thing);
-                if (IsPlain && !needsShadow)
-                    model.Shadow = null;
-                model.BoneCount = 1;
-                model.Bones[0] = FrameOf(renderer.Transform);
-            }
-            else if (renderer.GetComponent<ISkin>() is { } figure)
-            {
-                if (_models.Figure(figure.Look, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)) is not { } body)
-                    continue;
-                model = drawList.AddModel(body);
-                if (IsPlain)
-                    model.Shadow = _models.Figure(figure.Look, FigureMesh.Shadow);
-                model.BoneCount = (int)Bone.Count;
-                for (int bone = 0; bone < model.BoneCount; bone++)
-                    model.Bones[bone] = FrameOf(figure.Bones[bone]);
-            }
-            else
+            if (AddModel(renderer, drawList) is not { } model)
                 continue;
-            if (drawList == DrawList && Vector3.DistanceSquared(at, _shadowMiddle) > MathF.Pow(_shadowsOf.Radius + Surroundings, 2))
+            if (drawList == DrawList && Vector3.DistanceSquared(renderer.Transform.Position, _shadowMiddle) > MathF.Pow(_shadowsOf.Radius + Surroundings, 2))
                 model.Shadow = null;
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
@@ -301,7 +294,53 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>Marks a model as a mask, or as one with a fixed drawing order. Masks and masked models have no shadow.</summary>
+    /// <summary>Whether a camera may see an object or its shadow.</summary>
+    static bool IsNeeded(Renderer renderer, Camera camera, DrawList drawList)
+    {
+        if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
+            return false;
+        if (camera.Unseen is { } unseen && renderer.Transform.IsBelow(unseen))
+            return false;
+        var at = renderer.Transform.Position;
+        if (Vector3.DistanceSquared(at, drawList.View.Eye) <= Surroundings * Surroundings)
+            return true;
+        return GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen);
+    }
+
+    /// <summary>Adds an object or a figure to the draw list. Returns null if its mesh is not ready yet, or if there is nothing to draw.</summary>
+    DrawnModel? AddModel(Renderer renderer, DrawList drawList)
+    {
+        if (renderer.Shape.Length > 0 || renderer.Parts != null)
+        {
+            if (_models.Thing(renderer, IsPlain, out bool needsShadow) is not { } thing)
+                return null;
+            var model = drawList.AddModel(thing);
+            if (IsPlain && !needsShadow)
+                model.Shadow = null;
+            model.BoneCount = 1;
+            model.Bones[0] = FrameOf(renderer.Transform);
+            return model;
+        }
+        return renderer.GetComponent<ISkin>() is { } figure ? AddFigure(renderer, figure, drawList) : null;
+    }
+
+    DrawnModel? AddFigure(Renderer renderer, ISkin figure, DrawList drawList)
+    {
+        int coarse = Models.CoarsenessOf(renderer);
+        if (IsPlain)
+            coarse = Math.Min(coarse + 1, 2);
+        if (_models.Figure(figure.Look, coarse) is not { } body)
+            return null;
+        var model = drawList.AddModel(body);
+        if (IsPlain)
+            model.Shadow = _models.Figure(figure.Look, FigureMesh.Shadow);
+        model.BoneCount = (int)Bone.Count;
+        for (int bone = 0; bone < model.BoneCount; bone++)
+            model.Bones[bone] = FrameOf(figure.Bones[bone]);
+        return model;
+    }
+
+    /// <summary>Sorts a model into the masks, or into the models with a fixed drawing order. Masks and masked models have no shadow.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;

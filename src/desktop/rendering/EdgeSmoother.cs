@@ -34,7 +34,10 @@ sealed unsafe class EdgeSmoother : IDisposable
         return _smooth;
     }
 
-    /// <summary>Compiles the shader before a fight, with a tiny image. Without a graphics card, sizes that are powers of two need another version.</summary>
+    /// <summary>
+    /// Smooths a tiny image, so that the shader is compiled before a fight. Its size is a power
+    /// of two, because without a graphics card, images of such sizes need another version of the shader.
+    /// </summary>
     public void Rehearse()
     {
         using var picture = new Target(new(8), 0);

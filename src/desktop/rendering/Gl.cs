@@ -16,8 +16,8 @@ static unsafe class Gl
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, Red = 0x1903, R8 = 0x8229, UnsignedByte = 0x1401, LastLevel = 0x813D;
     public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, Equal = 0x0202, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
 
-    /// <summary>Depth tests: draw only what is in front of, or only what is behind, the pixels that are already there.</summary>
-    public const uint NotBehind = 0x0203, Behind = 0x0204;
+    public const uint NotBehind = 0x0203;       // depth test: draws only what is not behind the existing pixels
+    public const uint Behind = 0x0204;          // depth test: draws only what is behind the existing pixels
     public const int CompareToTexture = 0x884E;
 
 #pragma warning disable CS0649 // Load fills these fields
@@ -60,10 +60,11 @@ static unsafe class Gl
 
     public static void ClearStencil() => Clear(StencilBit);
 
-    /// <summary>Stands for four bytes, which the shader reads as numbers from 0 to 1.</summary>
+    /// <summary>In <see cref="Attributes"/>, stands for a field of four bytes. The shader reads them as numbers from 0 to 1.</summary>
     public const int Bytes = 0;
 
-    /// <summary>Describes the vertices of the current buffer. Each field is a number of floats, or Bytes.</summary>
+    /// <summary>Describes the fields of the vertices in the current buffer.</summary>
+    /// <param name="fields">For each field the number of its floats, or <see cref="Bytes"/>.</param>
     public static void Attributes(params ReadOnlySpan<int> fields)
     {
         int size = 0, offset = 0;
@@ -105,7 +106,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer apart from the window. If it has several samples per pixel, copy it to one that has not before you read its pixels.</summary>
+/// <summary>A framebuffer that is not the window's. To read one with several samples per pixel, first copy it to one with a single sample.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer
@@ -143,7 +144,7 @@ sealed unsafe class Target : IDisposable
 
     public uint Framebuffer { get; }
 
-    /// <summary>What was drawn, as a texture for shaders; 0 if there are several samples per pixel.</summary>
+    /// <summary>The texture that contains what was drawn, or 0 if there are several samples per pixel.</summary>
     public uint Texture { get; }
 
     public Vector2 Size { get; }

@@ -1,4 +1,4 @@
-// A mesh in the memory of the graphics card. That of a place is divided into cells: those out of sight are
+// A mesh in the memory of the graphics card. The mesh of a place is divided into cells: those out of sight are
 // skipped, and the others are drawn from near to far, so that the graphics card can skip hidden pixels.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
@@ -7,14 +7,15 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>The triangles above one square of ground.</summary>
-/// <param name="Seen">From where the cell is drawn. If it is only from near or only from far, another cell has the same objects for the other distance.</param>
+/// <param name="Middle">Centre of the square, if the cell is only drawn from near or from far.</param>
+/// <param name="Seen">Near for a cell that is only drawn close to the camera. Further away, a cell with the same objects in a simpler form replaces it.</param>
 readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
 
 enum SeenFrom { Everywhere, Near, Far }
 
 sealed unsafe class GpuMesh : IDisposable
 {
-    /// <summary>Metres from the camera to the cells that are drawn in their simpler form, if they have one.</summary>
+    /// <summary>Metres from the camera beyond which a cell is drawn in its simpler form, if it has one.</summary>
     const float NearDistance = 9;
 
     readonly uint _vertexArray;
@@ -50,7 +51,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Copies the mesh to the graphics card, one piece per frame. Reserving memory is a piece of its own, because it takes longer.</summary>
+    /// <summary>Copies the mesh to the graphics card, a small piece for each step of the result. Reserving memory takes a step of its own.</summary>
     /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0.</param>
     public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
     {
@@ -71,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // a place that needs a sieve is never drawn as a whole
+            yield break;                // places with a sieve are only drawn with _keptIndices
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -110,10 +111,12 @@ sealed unsafe class GpuMesh : IDisposable
         Rlgl.DisableVertexArray();
     }
 
-    // Only the places for computers without a graphics card have separate cells
-    // for near and far. They also need the sieve, which skips invisible triangles.
-    public static Parts OfPlace(Mesh mesh, Cell[] cells) =>
-        new(mesh, cells, cells is [{ Seen: not SeenFrom.Everywhere }, ..] ? new TriangleSieve(mesh) : null, []);
+    /// <summary>Prepares the mesh of a place.</summary>
+    public static Parts OfPlace(Mesh mesh, Cell[] cells)
+    {
+        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // only places for computers without a graphics card have such cells
+        return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
+    }
 
     /// <summary>Prepares the mesh of a figure or an object. Its triangles are sorted by the bone that moves them.</summary>
     public static Parts OfBody(Mesh mesh)
@@ -148,12 +151,18 @@ sealed unsafe class GpuMesh : IDisposable
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, ReadOnlySpan<Matrix4x4> bones)
     {
         _sieve!.Begin();
-        for (int bone = 0, first = 0; bone < _boneEnds.Length; first = _boneEnds[bone++])
-            if (_boneEnds[bone] > first && Matrix4x4.Invert(bones[bone], out var back))
-                _sieve.Add(first, _boneEnds[bone] - first, Vector3.Transform(eye, back), bones[bone] * toScreen, size);
+        int first = 0;
+        for (int bone = 0; bone < _boneEnds.Length; bone++)
+        {
+            int count = _boneEnds[bone] - first;
+            if (count > 0 && Matrix4x4.Invert(bones[bone], out var back))
+                _sieve.Add(first, count, Vector3.Transform(eye, back), bones[bone] * toScreen, size);
+            first = _boneEnds[bone];
+        }
         DrawKept();
     }
 
+    /// <summary>Draws the visible cells of a place, from near to far.</summary>
     /// <param name="eye">Position of the camera. For shadows, it is a point far away in the direction of the sun.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>
     /// <param name="isCoarse">True to draw everything in its simpler form, even close to the camera.</param>

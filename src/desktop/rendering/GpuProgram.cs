@@ -18,7 +18,7 @@ sealed unsafe class GpuProgram : IDisposable
     readonly string _key;
     readonly Compiled _compiled;
 
-    /// <param name="defines">Words that are defined in the shaders, which ask for them with #ifdef. So one file can be used in several ways.</param>
+    /// <param name="defines">Words for #ifdef in the shaders. With them, several programs can be made from one file.</param>
     public GpuProgram(string name, params string[] defines)
     {
         _key = string.Join(' ', [name, .. defines]);

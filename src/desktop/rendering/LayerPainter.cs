@@ -1,11 +1,12 @@
-// Draws flat objects that lie in the same plane, in their fixed order. Each is moved a little towards the camera,
-// so that it covers the one below. Masked objects are drawn only where a mask has marked the stencil buffer.
+// Draws flat objects that lie in the same plane, in their fixed order. Each is moved a little further towards
+// the camera, so that it covers the one before. Those with a negative order are moved away from the camera instead.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
 static unsafe class LayerPainter
 {
+    /// <summary>How far each object is moved, in the smallest steps that the depth buffer distinguishes.</summary>
     const float Step = 4;
 
     /// <param name="draw">Draws a single model.</param>
@@ -41,10 +42,13 @@ static unsafe class LayerPainter
         }
     }
 
-    static int Compare(Engine.Renderer one, Engine.Renderer other) => string.CompareOrdinal(one.SortingLayer, other.SortingLayer) is not 0 and var layers
-        ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
+    static int Compare(Engine.Renderer one, Engine.Renderer other)
+    {
+        int layers = string.CompareOrdinal(one.SortingLayer, other.SortingLayer);
+        return layers != 0 ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
+    }
 
-    /// <summary>From now on, only pixels inside the masks of this object are drawn.</summary>
+    /// <summary>Marks the masks of an object in the stencil buffer. Until the stencil test is switched off, only pixels inside them are drawn.</summary>
     static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, DrawList> draw)
     {
         Gl.Enable(Gl.StencilTest);

@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <param name="isSieved">True to skip invisible triangles, where no graphics card does that.</param>
+/// <param name="isSieved">True to skip invisible triangles before drawing. This is for computers without a graphics card.</param>
 sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 {
     const float Thickness = 0.0008f;        // metres at a distance of one metre, for each unit of the outline's width
@@ -50,7 +50,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         End();
     }
 
-    /// <summary>Draws one outline around all models that share it. So there is none between a figure and its weapon.</summary>
+    /// <summary>Draws one outline around all models that belong together, so that there is none between a figure and its weapon.</summary>
     void Draw(ReadOnlySpan<DrawnModel> models, Outline outline)
     {
         var mode = outline.Mode;
@@ -92,11 +92,14 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             if (ReferenceEquals(model.Outline, outline))
             {
                 _program.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-                // The sieve skips triangles that fall between two pixels. A thicker triangle may cover them, so a huge framebuffer size keeps it.
-                if (isSieved)
-                    model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, thickness > 0 ? _size * 1000 : _size, model.Bones);
-                else
+                if (!isSieved)
+                {
                     model.Mesh.Draw();
+                    continue;
+                }
+                // DrawSeen skips triangles that fall between two pixels. In a thicker copy they may cover a pixel. With a huge size, none is skipped.
+                var size = thickness > 0 ? _size * 1000 : _size;
+                model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, size, model.Bones);
             }
     }
 

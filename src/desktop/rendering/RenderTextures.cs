@@ -1,5 +1,5 @@
-// Images within the frame that other cameras draw, such as the view through a
-// rifle scope or the model of an item. Some are photos from a file instead.
+// Images that the interface shows and that cameras of their own draw, such as the view
+// through a rifle scope or the model of an item. Some are loaded from a file instead.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -8,7 +8,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>An empty image that no camera draws.</summary>
+    /// <summary>An empty image, for compiling shaders before they are needed.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
@@ -45,8 +45,9 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return texture;
     }
 
-    /// <param name="scale">Resolution of the main world. Without a graphics card, the view through a rifle scope gets the same.</param>
-    /// <param name="screen">Draws the main world afterwards. It can use the same shadows.</param>
+    /// <summary>Lets all cameras draw their images, except the main one.</summary>
+    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope gets the same.</param>
+    /// <param name="screen">The painter that draws the world on the screen afterwards. Both use the same shadows.</param>
     public void Draw(float scale, WorldPainter screen)
     {
         foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
@@ -56,7 +57,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
             _painter ??= NewPainter();
-            if (camera.Backdrop == null && (camera.Layers & DrawListBuilder.World) != 0 && world.DrawList is { Shadows: 0, World.Count: > 0 })
+            bool showsWorld = camera.Backdrop == null && (camera.Layers & DrawListBuilder.World) != 0;
+            if (showsWorld && world.DrawList is { Shadows: 0, World.Count: > 0 })
                 screen.DrawShadows(world.DrawList);
             var drawList = world.ReadAside(camera);
             _painter.Scale = world.IsPlain && camera.Backdrop == null && drawList.World.Count > 0 ? scale : 1;
@@ -64,17 +66,17 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         }
     }
 
-    /// <summary>Must be called when the quality has changed, so that the view through a scope looks like the world around it.</summary>
+    /// <summary>Adopts a new graphics quality, so that the view through a scope looks like the world around it.</summary>
     public void Renew()
     {
         if (_painter == null)
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // disposed only now, so that shaders that both use are not compiled again
+        former.Dispose();           // only after the new painter exists, so that shaders that both use are not compiled again
     }
 
-    /// <summary>Draws what the other cameras may need in a fight, so that shaders are compiled before. Also creates <see cref="Nothing"/>.</summary>
+    /// <summary>Draws once what the cameras may need in a fight, so that shaders are compiled before it. Also creates <see cref="Nothing"/>.</summary>
     public void Rehearse()
     {
         if (!_drawn.ContainsKey(Nothing))

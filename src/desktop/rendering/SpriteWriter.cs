@@ -77,7 +77,7 @@ sealed class SpriteWriter
         return Vector3.Lerp(body[from].Position, body[to].Position, random.Next()) + (random.Anywhere() - new Vector3(0.5f)) * 0.24f;
     }
 
-    /// <summary>Draws dust or snow that floats everywhere. The same sprites are repeated in all directions, and only those around the camera are drawn.</summary>
+    /// <summary>Draws dust or snow in the air around the camera. It seems to fill the world, because its pattern repeats in all directions.</summary>
     public void DrawAir(string name, double time)
     {
         var recipes = Find(name);
@@ -154,7 +154,7 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>Returns the distances from the camera at which a sprite is invisible and fully visible: it must not cover the screen. 0 if it never fades.</summary>
+    /// <summary>Returns the distances from the camera between which a sprite fades in, so that it never covers the screen; 0 if it does not fade.</summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)
@@ -168,7 +168,7 @@ sealed class SpriteWriter
     }
 
     /// <summary>Draws a line between two points. Its flat side always faces the camera.</summary>
-    /// <param name="covers">True if the line must be visible in front of a bright wall. Otherwise it only adds light.</param>
+    /// <param name="covers">True if the line covers what is behind it, to be visible on a bright wall. Otherwise it only adds light.</param>
     public void Line(Vector3 from, Vector3 to, float width, Vector4 ink, bool covers = false)
     {
         var along = to - from;

@@ -14,7 +14,7 @@ static class Textures
 
     static Bitmap Keep(string name, Func<Bitmap> paint) => DiskCache.Get(name, [], Bitmap.Read, paint, Bitmap.Write);
 
-    /// <summary>Paints the wear that all surfaces share; it repeats every 2.9 m. Red is a cloudy grain, green are stains and scratches.</summary>
+    /// <summary>Paints the wear on all surfaces, which repeats every 2.9 m. The red channel is a cloudy grain, the green one stains and scratches.</summary>
     static Bitmap PaintDetail() => Bitmap.Paint(512, 512, (x, y) =>
     {
         float u = x / 512f, v = y / 512f;
@@ -26,7 +26,7 @@ static class Textures
         return new(grain, 0.8f * stains + 0.5f * scratches, 0, 1);
     });
 
-    /// <summary>Paints all sprites side by side, 128 pixels each. They are white and get their color from the effect; only smoke has shading.</summary>
+    /// <summary>Paints all sprites side by side, each 128 pixels wide. They are white, because effects color them. Only smoke is shaded.</summary>
     static Bitmap PaintSprites() => Bitmap.Paint(SpriteCount * 128, 128, (x, y) =>
     {
         float u = (x % 128 + 0.5f) / 64 - 1, v = (y + 0.5f) / 64 - 1;

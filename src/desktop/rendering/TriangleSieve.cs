@@ -21,9 +21,12 @@ sealed class TriangleSieve
     public TriangleSieve(Mesh mesh)
     {
         int triangles = mesh.Indices.Length / 3, room = triangles + Vector256<float>.Count;
-        (_indices, _kept) = (mesh.Indices, new uint[mesh.Indices.Length]);
-        (_x, _y) = (new float[room], new float[room]);
-        (_z, _distance) = (new float[room], new float[room]);
+        _indices = mesh.Indices;
+        _kept = new uint[mesh.Indices.Length];
+        _x = new float[room];
+        _y = new float[room];
+        _z = new float[room];
+        _distance = new float[room];
         for (int i = 0; i < _corners.Length; i++)
             _corners[i] = new float[room];
         for (int i = 0; i < triangles; i++)
@@ -56,7 +59,9 @@ sealed class TriangleSieve
 
     public void Begin() => _count = 0;
 
-    /// <param name="first">The first index of the mesh to test.</param>
+    /// <summary>Tests some triangles of the mesh, and adds the visible ones to <see cref="Kept"/>.</summary>
+    /// <param name="first">Where the first of them begins in the mesh's list of vertex numbers.</param>
+    /// <param name="count">Number of their vertices, three for each.</param>
     /// <param name="eye">Position of the camera, relative to the mesh.</param>
     /// <param name="toScreen">Converts positions relative to the mesh into positions on the screen.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>

@@ -1,10 +1,9 @@
-// Position and direction of a camera. ToScreen converts positions in the world into positions on the screen.
-
 namespace Korvel.Desktop;
 
+/// <summary>What a camera sees: its position, its directions, and how positions in the world become positions on the screen (ToScreen).</summary>
 readonly struct View
 {
-    // System.Numerics returns depths from 0 to 1, but OpenGL needs -1 to 1.
+    // Converts depths: System.Numerics returns them from 0 to 1, but OpenGL needs -1 to 1.
     static readonly Matrix4x4 ToOpenGlDepth = new(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
 
     /// <param name="half">Half the width and height that the camera sees at a distance of 1.</param>

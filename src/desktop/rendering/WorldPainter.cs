@@ -1,7 +1,7 @@
 // Draws the world: shadows, figures, places, sky, and finally everything transparent.
 //
-// The window's own multisampling does not work on virtual displays, so the frame is drawn to a framebuffer
-// and then copied. Shadows of objects that do not move are kept between frames, which is four times as fast.
+// The frame is drawn to a framebuffer and then copied to the window, because the window's own multisampling does not
+// work on virtual displays. Shadows of objects that do not move are kept between frames, which is four times as fast.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -116,7 +116,7 @@ sealed unsafe class WorldPainter : IDisposable
         return true;
     }
 
-    /// <summary>Draws what may first be needed in a fight, so that all shaders are compiled before. The next frame covers it.</summary>
+    /// <summary>Draws what is perhaps first needed in a fight, so that all shaders are compiled before it. The next frame covers it.</summary>
     public void Rehearse()
     {
         if (_target == null)
@@ -152,7 +152,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Gl.BindTexture(Gl.Texture2D, depth);
-        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // reading the texture then returns the average of four comparisons, for soft shadows
+        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // shaders then get the average of four comparisons, for soft shadows
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers do not mind.
@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows. Draw calls this itself, unless it was called before, for another camera that needs the same shadows.</summary>
+    /// <summary>Draws the shadows for a frame. Draw does this itself, unless another camera has already needed the same shadows.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;
@@ -213,7 +213,7 @@ sealed unsafe class WorldPainter : IDisposable
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 
-        // Positions outside the map read its outermost pixels. These stay empty, so that everything out there is in the sun.
+        // Positions outside the texture with the shadows read its outermost pixels. These stay empty, so that everything out there is in the sun.
         void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
     }
 

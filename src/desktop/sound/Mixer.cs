@@ -5,8 +5,11 @@ sealed class Mixer
 {
     const int MostVoices = 32, MostOfAKind = 5;
 
-    /// <summary>In seconds. Volume changes gradually, because a sudden change would click; loops fade in and out more slowly.</summary>
-    const float Softness = 0.012f, LoopFade = 0.35f;
+    /// <summary>Seconds in which the volume of a sound changes. If it changed at once, there would be a click.</summary>
+    const float Softness = 0.012f;
+
+    /// <summary>Seconds in which music and other loops fade in and out.</summary>
+    const float LoopFade = 0.35f;
 
     /// <summary>Seconds within which a sound cannot start twice. The pellets of a shotgun, for example, make only one sound.</summary>
     const float Together = 0.02f;
@@ -14,16 +17,22 @@ sealed class Mixer
     /// <summary>Largest random change of the pitch, so that repeated sounds are not all the same.</summary>
     const float Detuning = 0.03f;
 
-    /// <summary>Volume of music while other sounds are loud, as a part of its normal volume; and the seconds in which it returns to normal.</summary>
-    const float SteppedBack = 0.6f, Return = 0.9f;
+    /// <summary>Volume of music while other sounds are loud, as a part of its normal volume.</summary>
+    const float SteppedBack = 0.6f;
 
-    /// <summary>Makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>
+    /// <summary>Seconds in which music returns to its normal volume.</summary>
+    const float Return = 0.9f;
+
+    /// <summary>Factor for the volume of everything. It makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>
     const float Level = 0.84f;
 
-    /// <summary>Seconds in which sounds change to slow motion and back, and the frequency in Hz above which they are muffled then.</summary>
-    const float PaceChange = 0.06f, DullBorder = 700;
+    /// <summary>Seconds in which sounds change to slow motion and back.</summary>
+    const float PaceChange = 0.06f;
 
-    /// <summary>Level of other sounds at which music is at its quietest.</summary>
+    /// <summary>Frequency in Hz above which sounds are muffled in slow motion.</summary>
+    const float DullBorder = 700;
+
+    /// <summary>Level of other sounds, from 0 to 1, at which music is as quiet as it can get.</summary>
     const float Loud = 0.35f;
 
     sealed class Voice
@@ -73,8 +82,10 @@ sealed class Mixer
             voice.Owner = owner;
             voice.Data = data;
             voice.Samples = data.Takes[NextTake(data)];
-            (voice.Loops, voice.Ends) = (loops, false);
-            (voice.Volume, voice.WantedVolume) = (loops ? 0 : volume, volume);
+            voice.Loops = loops;
+            voice.Ends = false;
+            voice.Volume = loops ? 0 : volume;
+            voice.WantedVolume = volume;
             voice.Pitch = pitch;
             voice.Begun = _now;
             voice.Detuned = loops || data.IsTuned || data.Takes.Length == 1 ? 1 : 1 + (_random.NextSingle() * 2 - 1) * Detuning;
@@ -132,7 +143,8 @@ sealed class Mixer
             {
                 volume += (wanted - volume) * towards;
                 var (left, right) = Dull(buffer[i] + music[i], buffer[i + 1] + music[i + 1]);
-                (buffer[i], buffer[i + 1]) = (Limit(left * volume), Limit(right * volume));
+                buffer[i] = Limit(left * volume);
+                buffer[i + 1] = Limit(right * volume);
             }
             _volume = volume;
         }
@@ -157,7 +169,7 @@ sealed class Mixer
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // The fade is exponential: after three times this time, 95 % of it is done.
+        // Fades are exponential: to be 95 % done after LoopFade, they need a third of it here.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
@@ -175,7 +187,7 @@ sealed class Mixer
         return !voice.Ends || voice.Volume > 0.001f;
     }
 
-    /// <summary>Lowers the music at once when other sounds are loud. It returns slowly, so that the player does not notice.</summary>
+    /// <summary>Lowers the music while other sounds are loud. It returns to its volume slowly, so that the player does not notice.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
         const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);
@@ -189,7 +201,7 @@ sealed class Mixer
         }
     }
 
-    /// <summary>Returns where a loop has to start. Loops of the same length are layers of the same music, so they must play in step.</summary>
+    /// <summary>Returns the sample at which a loop has to start. Loops of the same length are layers of the same music, so they must play in step.</summary>
     double StartInStep(Voice joining)
     {
         foreach (var voice in _voices)
@@ -223,7 +235,8 @@ sealed class Mixer
     void Remove(int index)
     {
         var voice = _voices[index];
-        (voice.Owner, voice.Data) = (null!, null!);
+        voice.Owner = null!;
+        voice.Data = null!;
         voice.Samples = [];
         _unused.Push(voice);
         _voices.RemoveAt(index);

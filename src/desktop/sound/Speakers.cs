@@ -1,5 +1,5 @@
-// Plays the game's sounds. They are created or loaded on other threads during the start. A sound that is not
-// ready is skipped, except for music, which begins as soon as it can. Without a sound device the game is silent.
+// Plays the game's sounds. They are created or loaded on other threads during the start. If a sound is not ready when the
+// game plays it, it is skipped, but music begins as soon as it is ready. Without a sound device the game is silent.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -88,7 +88,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         }, 1000);
     }
 
-    /// <summary>Calls the sound device, and returns whether it answers in time. On Linux the sound server may hang, but the game must go on.</summary>
+    /// <summary>Calls a function of the sound device, and returns whether it ends in time. On Linux it may hang, but the game must go on.</summary>
     static bool Ends(Action call, int milliseconds)
     {
         if (!OperatingSystem.IsLinux())
@@ -101,7 +101,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         return calling.Join(milliseconds);
     }
 
-    /// <summary>Whether there may be a sound device. On Linux without one, trying to open it would fill the terminal with errors.</summary>
+    /// <summary>Whether the computer seems to have a sound device. On Linux without one, trying to open it would fill the terminal with errors.</summary>
     static bool MayHaveDevice() => !OperatingSystem.IsLinux() || Directory.Exists("/dev/snd")
         || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
         || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
@@ -117,8 +117,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     }
 
     /// <summary>
-    /// Creates all sounds on threads of their own. On the shared threads, everything that uses <see
-    /// cref="Parallel"/> would have to wait for them, and the window would freeze for seconds at the first start.
+    /// Creates all sounds on threads of their own. On those of the thread pool, Parallel.For in other
+    /// code would have to wait for them, and the window would freeze for seconds at the first start.
     /// </summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {

@@ -1,9 +1,9 @@
-// Creates sounds from recipes: oscillators and noise with an envelope, a filter, distortion and
-// reverb. Notes are calculated in parallel but mixed in their order, so the result is always the same.
+// Creates the sounds that content/sounds describes, from oscillators and noise with an envelope, a filter, distortion
+// and reverb. Notes are calculated in parallel but mixed in their order, so that the result is always the same.
 namespace Korvel.Desktop;
 
 /// <summary>A sound in one or more variations. Its sample rate is <see cref="Synthesizer.Rate"/>.</summary>
-/// <param name="takes">The samples of each variation, left and right in turn. The largest number stands for the volume <see cref="Headroom"/>.</param>
+/// <param name="takes">The samples of each variation, left and right in turn. short.MaxValue stands for the volume <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
     /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. Shots exceed it, and the mixer compresses them.</summary>
@@ -19,10 +19,13 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Increase it when the same recipe sounds different.</summary>
+    /// <summary>Increase it when new code makes a different sound from the same recipe, so that old files in the cache are ignored.</summary>
     public const string Version = "2";
 
+    /// <summary>Samples after which values that change slowly are calculated again.</summary>
     const int Block = 16;
+
+    /// <summary>Volume below which a note cannot be heard any more.</summary>
     const float Silence = 0.0008f;
 
     public static SoundData Make(Recipe recipe) =>
@@ -118,7 +121,6 @@ static class Synthesizer
         float strength = StrengthAt(layer, 0, note.Length, releases);
         for (int block = first; block * 2 < samples.Length; block += Block)
         {
-            // What changes slowly is calculated only once for several samples.
             float time = (block - first) / (float)Rate, next = StrengthAt(layer, time + (float)Block / Rate, note.Length, releases);
             if (next < Silence && strength < Silence && time > layer.Attack)
                 break;
@@ -216,13 +218,15 @@ static class Synthesizer
             return _high.IsTuned ? _high.Pass(value, high: true) : value;
         }
 
-        /// <summary>One of the two filters. The higher the peak, the more it amplifies the frequencies at its limit.</summary>
+        /// <summary>A filter that removes the frequencies on one side of a limit.</summary>
         struct Half
         {
             float _first, _second, _g, _k, _scale;
 
             public readonly bool IsTuned => _scale > 0;
 
+            /// <param name="frequency">The limit in Hz.</param>
+            /// <param name="peak">Factor for the volume of the frequencies at the limit. Above 1 they stand out.</param>
             public void Tune(float frequency, float peak)
             {
                 _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, Rate * 0.45f) / Rate);

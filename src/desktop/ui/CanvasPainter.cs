@@ -1,5 +1,5 @@
-// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call; only clipped areas and
-// the images of cameras need calls of their own. Without a graphics card, only what has changed is drawn again: see StillLayer.
+// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call. Only clipped areas and images
+// that cameras draw need calls of their own. Without a graphics card, only those parts are drawn again that have changed: see StillLayer.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -32,7 +32,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     int _first, _count;
 
     /// <summary>Triangles that are drawn with one call.</summary>
-    /// <param name="IsMoving">True if a camera draws the texture, so that it can change in every frame.</param>
+    /// <param name="Images">The texture that these triangles show, next to that with the letters.</param>
+    /// <param name="IsMoving">True if a camera draws this texture, so that it can change in every frame.</param>
     /// <param name="Clip">The visible area, in pixels from the bottom left corner.</param>
     /// <param name="IsWash">True for large areas of color that lie below everything else.</param>
     readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, bool IsWash, Rect Clip, Vector2 Canvas);
@@ -80,7 +81,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         return made;
     }
 
-    /// <summary>Whether the interface covers the whole screen, so that the world cannot be seen.</summary>
+    /// <summary>Whether the interface hides the whole world.</summary>
     public bool HidesWorld { get; private set; }
 
     /// <summary>Collects what all canvases show.</summary>
@@ -114,7 +115,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft)
     {
-        if (cut + border + soft == 0 && MathF.Min(shade.Top.A, shade.Bottom.A) * Strength >= 1 && FillsScreen(new(x, y), new(x + width, y + height)))
+        bool isPlain = cut + border + soft == 0, isOpaque = MathF.Min(shade.Top.A, shade.Bottom.A) * Strength >= 1;
+        if (isPlain && isOpaque && FillsScreen(new(x, y), new(x + width, y + height)))
             HideAll();
         Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
         Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
@@ -150,7 +152,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // Converts the width of the outline into the unit of the distances that the letter texture contains.
+        // The width of the outline, in the unit of the distances that the texture with the letters contains.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)
@@ -178,8 +180,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         if (_pictures.TextureOf(source) is not (> 0 and var texture))
             return;
         Flush();
-        (_images, _isMoving) = (texture, source.File.Length == 0);
-        if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // photos have no transparent parts
+        _images = texture;
+        _isMoving = source.File.Length == 0;
+        if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // images from files have no transparent parts
             HideAll();
         // The images of cameras are upside down in their textures, so they are flipped here.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
@@ -240,14 +243,21 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         (low, high) = (Vector2.Transform(low, _whole), Vector2.Transform(high, _whole));
         Vector2 most = _canvas / 2 - new Vector2(0.1f);
-        return low.X <= -most.X && low.Y <= -most.Y && high.X >= most.X && high.Y >= most.Y
-            && (!_clips.TryPeek(out var clip) || clip.X < 1 && clip.Y < 1 && clip.Right > _screen.X - 1 && clip.Top > _screen.Y - 1);
+        bool fillsWidth = low.X <= -most.X && high.X >= most.X;
+        bool fillsHeight = low.Y <= -most.Y && high.Y >= most.Y;
+        if (!fillsWidth || !fillsHeight)
+            return false;
+        if (!_clips.TryPeek(out var clip))
+            return true;
+        bool isWidthClipped = clip.X >= 1 || clip.Right <= _screen.X - 1;
+        bool isHeightClipped = clip.Y >= 1 || clip.Top <= _screen.Y - 1;
+        return !isWidthClipped && !isHeightClipped;
     }
 
     static void Clip(in Rect area) =>
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
 
-    /// <summary>Adds a rectangle. "Low" values belong to its top left corner, "High" ones to the bottom right; the shader gets what lies between.</summary>
+    /// <summary>Adds a rectangle. Values named "Low" belong to its top left corner, those named "High" to the bottom right one.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
         Vector4 shape, in Shade shade, Color line)
     {
@@ -285,12 +295,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _first = _count;
     }
 
-    /// <summary>Draws everything that was collected over the content of the framebuffer.</summary>
+    /// <summary>Draws the collected triangles over the content of the framebuffer.</summary>
     /// <param name="destination">The framebuffer, which must already be bound.</param>
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // only now, because an element that covers the screen removes everything before it
+            Picture(RenderTextures.Nothing, 0, 0);          // added last, because an element that covers the screen removes everything before it
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
@@ -309,7 +319,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _isRehearsal = false;
     }
 
-    /// <summary>Reports each rectangle to the layer that is kept between frames, which finds out what has changed.</summary>
+    /// <summary>Reports each rectangle to the layer, so that it finds out what has changed since the last frame.</summary>
     void Mark(StillLayer layer)
     {
         layer.Begin(_screen);
@@ -336,7 +346,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         }
     }
 
-    /// <summary>Makes the next frame use every shader once, so that they are compiled before a fight.</summary>
+    /// <summary>Makes the next frame use every shader of the interface, so that they are compiled before a fight.</summary>
     public void Rehearse() => _isRehearsal = true;
 
     /// <summary>Draws large areas of color with a shader of their own, which is several times as fast as the one for boxes.</summary>

@@ -12,12 +12,26 @@ namespace Korvel.Desktop;
 
 sealed class IconAtlas : IDisposable
 {
-    const int Pixels = 640;     // width and height at which an icon is drawn; it is then cropped and made smaller, for smooth edges
-    const int Widest = 560, Size = 3328;
-    const int Large = 400;      // icons above this size are drawn with twice the resolution; for them, the size is the width instead of the height
+    /// <summary>Width and height at which an icon is drawn. It is then cropped and made smaller, for smooth edges.</summary>
+    const int Pixels = 640;
+
+    /// <summary>Largest width of an icon in the texture.</summary>
+    const int Widest = 560;
+
+    /// <summary>Width and height of the texture.</summary>
+    const int Size = 3328;
+
+    /// <summary>Icons above this size are drawn with twice the resolution. In content/icons.txt, their size is the width instead of the height.</summary>
+    const int Large = 400;
+
+    /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
-    const int PiecesWhileLoading = 8;   // copied in each frame behind the first loading screen, and one per frame later
-    const int SmallScreen = 700;        // on narrower screens icons have half the size; without a graphics card the whole 50 MB take long to copy
+
+    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one per frame.</summary>
+    const int PiecesWhileLoading = 8;
+
+    /// <summary>Without a graphics card, icons are half as large on screens that are narrower than this, because copying all 50 MB takes long.</summary>
+    const int SmallScreen = 700;
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
@@ -28,6 +42,7 @@ sealed class IconAtlas : IDisposable
 
     /// <summary>Names of missing icons that open windows show. The first one is drawn next.</summary>
     volatile string[] _wanted = [];
+
     readonly DiskCache.Entry _kept;
     readonly CancellationTokenSource _end = new();
     IEnumerator<bool>? _drawing;
@@ -36,7 +51,7 @@ sealed class IconAtlas : IDisposable
     Task _keeping = Task.CompletedTask;
     int _keptCount;
 
-    /// <summary>The first mipmap that the texture has: 1 if it was created without the largest image.</summary>
+    /// <summary>The largest mipmap in the texture: 0 is the full size, 1 is half of it.</summary>
     int _largest;
 
     public IconAtlas()
@@ -65,14 +80,20 @@ sealed class IconAtlas : IDisposable
         if (_drawing == null)
             return false;
         if (Environment.TickCount64 - _looked >= MillisecondsBetweenLooks)
-            (_looked, _wanted) = (Environment.TickCount64, FindWanted());
+        {
+            _looked = Environment.TickCount64;
+            _wanted = FindWanted();
+        }
         if (isBusy && IsReady)
         {
             Keep();
             return false;
         }
         if (!_drawing.MoveNext())
-            (_drawing, _wanted) = (null, []);
+        {
+            _drawing = null;
+            _wanted = [];
+        }
         return true;
     }
 
@@ -137,7 +158,7 @@ sealed class IconAtlas : IDisposable
 
     IEnumerable<bool> Take(Atlas kept)
     {
-        // Reserving memory for so large a texture takes long, so it is done while the start has to wait anyway.
+        // Reserving memory for such a large texture takes long. It is done when the start has to wait anyway.
         while (Loader.Instance.IsAlive() && G.ECS == null)
             yield return true;
         for (int i = 0; i < kept.Names.Length; i++)
@@ -146,7 +167,8 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <param name="whole">The image that the texture already shows, or null if there is no texture yet.</param>
+    /// <summary>Draws all icons that are not in the texture yet, one for each step of the result.</summary>
+    /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {
         _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);

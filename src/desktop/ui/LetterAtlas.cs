@@ -1,8 +1,8 @@
 // The letters of the interface. Each pixel of the texture contains the distance to the outline of the letter
-// (a distance field). So one texture is enough for all sizes, and outlines and soft shadows cost nothing.
+// (a distance field). With this, one texture is enough for all sizes, and outlines and soft shadows cost nothing.
 //
-// Letters are narrowed, which also makes their vertical strokes thinner, so these
-// are widened again. All digits have the same width, so that counters do not shake.
+// The letters are narrower than in the font. That makes their vertical strokes thinner, so these are
+// widened again. All digits have the same width, so that a number does not shake while it counts up.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 
@@ -13,9 +13,10 @@ readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, fl
 
 sealed class LetterAtlas
 {
-    const int LineHeight = 72, Margin = 12;     // pixels of the texture; distances are stored up to the margin
-    const int Fine = 4;                         // letters are first drawn larger by this factor
-    const int Spread = 3;                       // pixels of the larger letter by which strokes are widened on each side
+    const int LineHeight = 72;      // pixels of the texture
+    const int Margin = 12;          // pixels around each letter, which is also the largest distance in the texture
+    const int Fine = 4;             // letters are first drawn larger by this factor, so that the distances are exact
+    const int Spread = 3;           // pixels of the larger letter by which its strokes are widened on each side
     const int Size = 2048;
 
     /// <summary>The largest distance that the texture contains, relative to the height of the line.</summary>

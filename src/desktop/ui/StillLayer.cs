@@ -144,7 +144,8 @@ sealed unsafe class StillLayer : IDisposable
             if (area.X > other.Right || other.X > area.Right || area.Y > other.Top || other.Y > area.Top)
                 continue;
             _changed.RemoveAt(i);
-            (area, i) = (Both(area, other), _changed.Count);
+            area = Both(area, other);
+            i = _changed.Count;         // starts again, because the larger area may touch others
         }
         _changed.Add(area);
     }
