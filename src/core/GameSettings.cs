@@ -36,7 +36,8 @@ public static class GameSettings
         }
         VibrationIsActive = Preferences.GetInt(VIBRATION_KEY) != 0;
         SoundIsActive = Preferences.GetInt(SOUND_KEY) != 0;
-        if (Preferences.GetString(LANGUAGE_KEY) is var language && Localization.Current.Languages.Contains(language))
+        string language = Preferences.GetString(LANGUAGE_KEY);
+        if (Localization.Current.Languages.Contains(language))
             Localization.Current.Language = language;
     }
 

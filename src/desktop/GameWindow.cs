@@ -110,7 +110,8 @@ public sealed class GameWindow : IDisposable
         _clock.Restart();
         Raylib.BeginDrawing();  // the time that EndDrawing waits is measured from here
         _host.Step(time);
-        if (FrameRate is var wanted && wanted != _frameRate)
+        int wanted = FrameRate;
+        if (wanted != _frameRate)
         {
             _frameRate = wanted;
             Raylib.SetTargetFPS(wanted);

@@ -21,7 +21,10 @@ public sealed class ChangeLanguage : Component
     void Choose(int index)
     {
         if (index < 0)
-            _dropdown!.Value = index = 0;
+        {
+            index = 0;
+            _dropdown!.Value = 0;
+        }
         Localization.Current.Language = _languages[index];
         ShowActive();
     }

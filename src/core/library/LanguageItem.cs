@@ -22,5 +22,9 @@ public sealed class LanguageItem : Component
             flagImage.Sprite = Assets.Load<Sprite>(flag);
     }
 
-    protected override void OnFirstRun() => SetTextFromTerm(term = text.Text);
+    protected override void OnFirstRun()
+    {
+        term = text.Text;
+        SetTextFromTerm(term);
+    }
 }

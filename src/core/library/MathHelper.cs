@@ -26,7 +26,9 @@ public static class MathHelper
         var way = hauntingPoint - startTargetPosition;
         float a = haunterSpeed * haunterSpeed - targetMoveSpeed * targetMoveSpeed;
         float b = 2 * Vector3.Dot(targetMoveDirection * targetMoveSpeed, way);
-        if (!QuadraticSolver(a, b, -way.LengthSquared(), out float t1, out float t2) || t1 < 0 && t2 < 0)
+        if (!QuadraticSolver(a, b, -way.LengthSquared(), out float t1, out float t2))
+            return -1;
+        if (t1 < 0 && t2 < 0)
             return -1;
         return t1 > 0 && t2 > 0 ? MathF.Min(t1, t2) : MathF.Max(t1, t2);
     }

@@ -9,7 +9,8 @@ public sealed class SafeArea : Component
 
     public void Refresh()
     {
-        if (GetSafeArea() is var area && area != LastSafeArea)
+        var area = GetSafeArea();
+        if (area != LastSafeArea)
             ApplySafeArea(area);
     }
 

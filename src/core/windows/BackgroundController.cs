@@ -16,7 +16,8 @@ public sealed class BackgroundController : Component
     public void Init()
     {
         SetAlpha(_backgroundImage, 0);
-        _backgroundImage.Enabled = IsActive = false;
+        _backgroundImage.Enabled = false;
+        IsActive = false;
     }
 
     public void Show()

@@ -123,7 +123,9 @@ static class DiskCache
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;
-        return known.TryGetValue(path, out var hash) ? hash : known[path] = SHA256.HashData(Resources.Content.Read(path));
+        if (!known.TryGetValue(path, out var hash))
+            known[path] = hash = SHA256.HashData(Resources.Content.Read(path));
+        return hash;
     }
 
     sealed class Hashes

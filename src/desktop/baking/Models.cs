@@ -27,8 +27,12 @@ sealed class Models : IDisposable
     public void Dispose() => _coming.Dispose();
 
     /// <summary>Returns the mesh of a figure, or null until it is ready.</summary>
-    public GpuMesh? Figure(string look, int coarse) =>
-        (_figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse)).Mesh;
+    public GpuMesh? Figure(string look, int coarse)
+    {
+        if (!_figures.TryGetValue((look, coarse), out var mesh))
+            _figures[(look, coarse)] = mesh = MakeFigure(look, coarse);
+        return mesh.Mesh;
+    }
 
     /// <summary>Returns the level of detail of a figure: 0 is the finest. Enemies get 1 or more, unless their own value is negative: then it is 0.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
@@ -45,7 +49,11 @@ sealed class Models : IDisposable
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)
-            _found[renderer] = found = (renderer.Shape, isPlain, FindThing(renderer, isPlain), BodyOf(renderer) == null && !IsFire(renderer));
+        {
+            var mesh = FindThing(renderer, isPlain);
+            bool isAlone = BodyOf(renderer) == null;
+            _found[renderer] = found = (renderer.Shape, isPlain, mesh, isAlone && !IsFire(renderer));
+        }
         needsShadow = found.NeedsShadow;
         return found.Mesh.Mesh;
     }

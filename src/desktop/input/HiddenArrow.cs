@@ -52,8 +52,9 @@ sealed class HiddenArrow
             Jumps = Jumps + jump.From - jump.To;
             _jump = null;
         }
-        bool isInside = position.X > _from.X + 1 && position.Y > _from.Y + 1 && position.X < _to.X - 2 && position.Y < _to.Y - 2;
-        if (!isInside)
+        bool isInWidth = position.X > _from.X + 1 && position.X < _to.X - 2;
+        bool isInHeight = position.Y > _from.Y + 1 && position.Y < _to.Y - 2;
+        if (!isInWidth || !isInHeight)
             _jump = new(position, move((_from + _to) / 2));
         return place;
     }

@@ -138,7 +138,8 @@ sealed partial class DrawListBuilder : IDisposable
         var (day, sky, air) = LightOf(light);
         if (list.Light is { Weight: < 1 } rising)
             day = LightOf(list.FormerLight?.Light ?? usual).Day.Toward(day, MathF.Max(0, rising.Weight));
-        drawList.SetLight(day, _sky = sky);
+        drawList.SetLight(day, sky);
+        _sky = sky;
         if (biome != null)
             ReadBiome(biome);
         var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();

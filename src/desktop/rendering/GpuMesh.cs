@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // places with a sieve are only drawn with _keptIndices
+            yield break;                // such a place is only drawn with _keptIndices
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);

@@ -41,9 +41,15 @@ sealed class SpriteWriter
     public Vector3 LightOf(RunningEffect effect)
     {
         if (!_lights.TryGetValue(effect.Name, out var light))
-            _lights[effect.Name] = light = Tables.Read("effects").Find(effect.Name) is { } table
-                ? (table.Vector("light", default), table.Number("lit", 0.07f)) : (default, 1);
+            _lights[effect.Name] = light = ReadLight(effect.Name);
         return light.Light * MathF.Max(0, 1 - effect.Age / light.Seconds);
+    }
+
+    static (Vector3 Light, float Seconds) ReadLight(string effect)
+    {
+        if (Tables.Read("effects").Find(effect) is not { } table)
+            return (default, 1);
+        return (table.Vector("light", default), table.Number("lit", 0.07f));
     }
 
     public void Draw(RunningEffect effect)
@@ -108,7 +114,7 @@ sealed class SpriteWriter
 
     void Add(Recipe recipe, ParticleRandom random, RunningEffect effect, float part, float age)
     {
-        var (ahead, calm) = (effect.Direction, effect.Loops || recipe.Stays);
+        var ahead = effect.Direction;
         var at = effect.Body is { } body && body.IsAlive() ? PointOn(body, random) : effect.Position;
         float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
         if (recipe.Fly > 0 && recipe.Along > 0)
@@ -146,8 +152,11 @@ sealed class SpriteWriter
             right = Vector3.Normalize(Vector3.Cross(up, point - _drawList.View.Eye));
         }
         size *= 1 + (recipe.Grow - 1) * part;
-        // Flashes are bright at once and fade out. Effects that repeat fade in and out.
-        float strength = recipe.Stays ? 1 : calm ? MathF.Min(1, 4 * MathF.Min(part, 1 - part)) : 1 - part * part;
+        float strength = 1 - part * part;                                   // flashes are bright at once and fade out
+        if (recipe.Stays)
+            strength = 1;
+        else if (effect.Loops)
+            strength = MathF.Min(1, 4 * MathF.Min(part, 1 - part));         // effects that repeat fade in and out
         var (gone, whole) = FadeOf(recipe, isApproaching: recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0);
         if (whole > 0)
             strength *= Noise.Step(gone, whole, Vector3.Distance(point, _drawList.View.Eye));

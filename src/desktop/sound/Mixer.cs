@@ -214,7 +214,11 @@ sealed class Mixer
     int NextTake(SoundData data)
     {
         int count = data.Takes.Length;
-        return _takes[data] = count == 1 ? 0 : (_takes.GetValueOrDefault(data) + _random.Next(1, count)) % count;
+        if (count == 1)
+            return 0;
+        int next = (_takes.GetValueOrDefault(data) + _random.Next(1, count)) % count;
+        _takes[data] = next;
+        return next;
     }
 
     void End(object owner)

@@ -102,9 +102,15 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     }
 
     /// <summary>Whether the computer seems to have a sound device. On Linux without one, trying to open it would fill the terminal with errors.</summary>
-    static bool MayHaveDevice() => !OperatingSystem.IsLinux() || Directory.Exists("/dev/snd")
-        || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
-        || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
+    static bool MayHaveDevice()
+    {
+        if (!OperatingSystem.IsLinux() || Directory.Exists("/dev/snd"))
+            return true;
+        if (Environment.GetEnvironmentVariable("PULSE_SERVER") != null)
+            return true;
+        string folder = Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run";
+        return Directory.Exists(Path.Combine(folder, "pulse"));
+    }
 
     /// <summary>Plays a loop that was not ready when it was requested, unless it has been stopped since.</summary>
     void Begin(AudioSource source, string name, SoundData sound)

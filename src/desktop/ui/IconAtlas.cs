@@ -194,7 +194,8 @@ sealed class IconAtlas : IDisposable
             var making = Task.Run(_packer.Picture.WithSmaller);
             while (!making.IsCompleted)
                 yield return true;
-            foreach (bool piece in Upload(whole = making.Result))
+            whole = making.Result;
+            foreach (bool piece in Upload(whole))
                 yield return piece;
             Keep();
         }
