@@ -117,7 +117,7 @@ public sealed class CameraController : Component
 
     public CameraItem? FindCameraByType(EnumCameraType type) => Array.Find(_cameras, item => item.type == type);
 
-    /// <summary>Returns the seconds that a change from one camera to another takes; 0 if it happens at once, or if the rig lacks one of them.</summary>
+    /// <summary>Returns the seconds that a change from one camera to another takes. It is 0 if one of the two does not exist.</summary>
     public float GetBlendTime(EnumCameraType from, EnumCameraType to) => Director.Blends.GetValueOrDefault((NameOf(from), NameOf(to)));
 
     public void ChangeSwitchCamera() => SetSwitchCamera(_switchCameras.GetNextLoopedIndex(_activeSwitchCamera));

@@ -143,7 +143,7 @@ public sealed partial class WindowsController : Component
             window.Close();
     }
 
-    /// <summary>Keeps the list of visible windows up to date when this one is shown, hidden or closed.</summary>
+    /// <summary>Makes sure that the list of visible windows changes when a window is shown, hidden or closed.</summary>
     void Subscribe(Window window)
     {
         window.Shown += OnWindowShow;

@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the former versions of a place. This happens for all lightings at once, because they share a texture.</summary>
+    /// <summary>Removes a place as it was before the quality changed: in all lightings at once, because they share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

@@ -105,7 +105,8 @@ sealed class Models : IDisposable
 
     static Mesh Build(IReadOnlyList<RendererPart> parts)
     {
-        var (builder, mirror) = (new MeshBuilder { IsStiff = true }, Matrix4x4.CreateScale(1, 1, -1));      // in tables, forward is -z
+        var builder = new MeshBuilder { IsStiff = true };
+        var mirror = Matrix4x4.CreateScale(1, 1, -1);       // in tables, forward is -z
         foreach (var part in parts)
         {
             var before = builder.Brush;

@@ -14,7 +14,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown;
 
-    /// <summary>Whether the first event that the operating system has reported waits for raylib to notice it, too.</summary>
+    /// <summary>True if an event from the operating system is held back for one frame, to see whether raylib notices it, too.</summary>
     bool _waits;
 
     /// <summary>Returns the next press or release of the button, or null. Call it once per frame.</summary>
@@ -54,7 +54,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         return next;
     }
 
-    /// <summary>Removes the operating system's reports of what raylib had noticed first, so that nothing counts twice.</summary>
+    /// <summary>Ignores events from the operating system that raylib has noticed before, so that no click counts twice.</summary>
     void ForgetSeen()
     {
         while (_seenBefore.TryPeek(out var seen))

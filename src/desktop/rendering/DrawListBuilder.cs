@@ -13,7 +13,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>Shadows are only drawn in a circle ahead of the camera. This is the largest distance to its centre, as a part of its usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>How far the circle with shadows moves before those of objects that do not move are drawn again, as a part of its radius.</summary>
+    /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this part of its radius.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which all objects are drawn, because their shadows may be visible even if they are not.</summary>
@@ -143,7 +143,8 @@ sealed partial class DrawListBuilder : IDisposable
         if (biome != null)
             ReadBiome(biome);
         var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();
-        (drawList.Saturation, drawList.Veil) = (saturation, new(veil.R, veil.G, veil.B, veil.A));
+        drawList.Saturation = saturation;
+        drawList.Veil = new(veil.R, veil.G, veil.B, veil.A);
         ReadShadows(light, place);
         ReadModels(drawList, camera);
         ReadSprites(air);
@@ -366,7 +367,10 @@ sealed partial class DrawListBuilder : IDisposable
         bool isFallen = material.GetFloat("_Fallen") > 0;
         model.Skylight = isDanger ? day.EnemySkylight : isFallen ? day.FallenSkylight : 1;
         if (isDanger && model.RimRange.X > 1)
-            (model.Rim, model.RimRange) = (new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3)), new(day.EnemyRim.Number(4), 0.95f));
+        {
+            model.Rim = new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3));
+            model.RimRange = new(day.EnemyRim.Number(4), 0.95f);
+        }
         model.GrainOffset = material.MainOffset;
     }
 

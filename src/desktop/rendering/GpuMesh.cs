@@ -88,7 +88,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
 
-    /// <summary>Creates a buffer for indices. The vertex array must be active then, because it remembers the buffer.</summary>
+    /// <summary>Creates a buffer for indices. It belongs to the vertex array that is active at that moment.</summary>
     uint NewIndices(int count, bool isChanging)
     {
         Rlgl.EnableVertexArray(_vertexArray);

@@ -40,7 +40,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     public CanvasPainter(RenderTextures pictures, LetterAtlas.Made letters)
     {
-        (_pictures, _letters) = (pictures, new(letters));
+        _pictures = pictures;
+        _letters = new(letters);
         _drawBatches = DrawBatches;
         _images = _icons.Texture;
         _vertexArray = Rlgl.LoadVertexArray();
@@ -187,7 +188,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         // The images of cameras are upside down in their textures, so they are flipped here.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
-        (_images, _isMoving) = (_icons.Texture, false);
+        _images = _icons.Texture;
+        _isMoving = false;
     }
 
     public void BeginClip(RectTransform area)
