@@ -38,7 +38,7 @@ public sealed class FolderContent : ContentSource
     }
 
     /// <summary>Whether the operating system or an editor has left this file, such as ".DS_Store". It is not content then.</summary>
-    public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini";
+    public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or ['#', .., '#'] or "Thumbs.db" or "desktop.ini";
 
     /// <summary>Finds the folder "content", and the files that the build packs, in the program's folder or one above it.</summary>
     public static FolderContent OfGame()
