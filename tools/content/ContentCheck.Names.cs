@@ -1,4 +1,4 @@
-// Checks names that content uses for something outside its own file: whatever they name has to exist.
+// Checks that everything exists that content files refer to by name: records, scripts, templates, texts, sounds and others.
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -11,7 +11,7 @@ public sealed partial class ContentCheck
     /// <summary>All names that content uses. Records and script functions that are not among them are reported as unused.</summary>
     readonly HashSet<string> _lookedUp = [];
 
-    /// <summary>Kinds whose own files cannot be read. Names of these kinds are not reported as missing.</summary>
+    /// <summary>Kinds of names whose own files cannot be read, such as "term" for texts. Names of these kinds are not reported as missing.</summary>
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
@@ -64,7 +64,7 @@ public sealed partial class ContentCheck
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
-        // Only the file has to exist: mistakes inside it are reported there.
+        // Only the file has to exist. Mistakes inside the file are reported when it is checked itself.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "name of a color" => _colorNames.Add(name.Name) || true,
@@ -114,7 +114,7 @@ public sealed partial class ContentCheck
             _ => [],
         };
 
-    /// <summary>Returns what a message calls the missing thing. A "path" may be an icon, a template or a text: its first part decides.</summary>
+    /// <summary>Returns the word for a missing name in messages. A "path" may be an icon, a template or a text: its first part decides.</summary>
     static string KindOf(OutsideName name) => name.Kind switch
     {
         "script" => "script function",
@@ -125,7 +125,7 @@ public sealed partial class ContentCheck
         _ => name.Kind,
     };
 
-    /// <summary>Returns where the missing thing would have to be added, if its name does not say that already.</summary>
+    /// <summary>Returns the end of a message about a missing name: where to add it, or an empty string if the name says that already.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",
@@ -137,7 +137,7 @@ public sealed partial class ContentCheck
         _ => "",
     };
 
-    /// <summary>Warns of script functions that are never called, unless some script or record cannot be read: that one may call them.</summary>
+    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because it may call them.</summary>
     void LookForIdleFunctions()
     {
         if (_scripts.Problems.Count > 0 || !_data.IsWhole)

@@ -8,7 +8,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Names in one message. A new language lacks hundreds.</summary>
+    /// <summary>The most missing texts that one message lists, because a new language lacks hundreds.</summary>
     const int MostNamed = 20;
 
     void ReadTexts()
@@ -76,7 +76,7 @@ public sealed partial class ContentCheck
         static string Listed(HashSet<string> values) => values.Count > 0 ? string.Join(", ", values.Select(static value => $"{{{value}}}")) : "no values";
     }
 
-    /// <summary>Whether the value is a field of a record, or the code or a script mentions it.</summary>
+    /// <summary>Whether the game replaces a value such as {COUNT}: it is a field of a record, or the code or a script mentions it.</summary>
     bool IsFilledIn(string value) => _data.HasNumber(value) || _codeTexts.Value.Contains(value) || _scripts.Texts.Exists(text => text.Text == value);
 
     /// <summary>Matches "{COUNT}" and "{@abilities/medkit.level_stats.heal}".</summary>

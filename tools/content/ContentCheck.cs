@@ -1,5 +1,5 @@
-// Checks all content. The game's own loaders read every file, so unknown components and fields are found, and every name in the
-// content has to lead to something that exists.
+// Checks all content. Reads every file with the game's own loaders, which finds unknown components and fields. Then checks that everything
+// exists that the content refers to by name, and that it fits together.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Autogen;
@@ -37,7 +37,7 @@ public sealed partial class ContentCheck
         var check = new ContentCheck(content);
         Strangers.Check(content, check._problems);
         G.AddComponentTypes();
-        // Building the places takes seconds, so it runs on another thread, and only after a change in these folders.
+        // Checking the layout of levels takes seconds, so this runs on another thread, and only after a change in these folders.
         var scenes = check._data.All<ConfLevel>().Select(static level => level.prefab)
             .Concat(check._data.All<ConfSpecialOperation>().Select(static operation => operation.scene)).Distinct().ToList();
         var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
@@ -98,7 +98,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Checks that scripts stop the looping sounds, which would otherwise never end, and only those.</summary>
+    /// <summary>Checks that scripts stop every looping sound, because it would never end by itself, and that they stop no other sound.</summary>
     void CheckLoopsAreStopped(SoundPack pack)
     {
         var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Records name the sounds of weapons, which are played once, too.
+        // Sounds that records name, such as shots of weapons, are played once, too.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
@@ -166,7 +166,7 @@ public sealed partial class ContentCheck
         });
     }
 
-    /// <summary>Compares the time of a reload with its animation. If it were shorter, the weapon would fire while the hands still hold the magazine.</summary>
+    /// <summary>Compares the time of a reload with its animation. A shorter reload would let the weapon fire while the hands still hold the magazine.</summary>
     void CompareWeapon(DesignData.Entry at, ProtoWeapon weapon, string file, SceneObject template)
     {
         float seconds = weapon.tech_stats.duration_reload;
@@ -194,7 +194,7 @@ public sealed partial class ContentCheck
             (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
     }
 
-    /// <summary>Checks the objects below spawners. They only mark paths, and scripts find them by name.</summary>
+    /// <summary>Checks that a script looks for each object below a spawner. Such objects only mark paths, so others would have no effect.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
@@ -243,7 +243,7 @@ public sealed partial class ContentCheck
 
     static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));
 
-    /// <summary>Returns the name of the object that a file is, and of those inside it.</summary>
+    /// <summary>Returns the names of all objects in a scene or template, and the name of the file itself.</summary>
     static IEnumerable<string> ObjectsIn(string file) =>
         ObjectName().Matches(Resources.Content.ReadText(file)).Select(static match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file));
 
@@ -311,7 +311,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons outside the screen, upright or wide. Without its close button, a window could never be left.</summary>
+    /// <summary>Reports buttons that are outside an upright or a wide screen. Without its close button, a window could never be left.</summary>
     void LookForLostButtons(string file, SceneObject window)
     {
         if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)

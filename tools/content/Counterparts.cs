@@ -4,7 +4,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>Checks things in different files that belong together by name. After a typo both files are still valid, but nothing happens in the game.</summary>
+/// <summary>Checks entries of different files that belong together by name. After a typo, both files are still valid, but the game ignores the entry.</summary>
 sealed class Counterparts(DesignData data, Quill.Program scripts)
 {
     const string OperationCards = "templates/UI/Pages/Operations.yaml", Player = "Characters/Player";
@@ -24,7 +24,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         data.Each<ProtoUnit>((at, unit) => NeedsTerm(at, "name", unit.name == Player ? "" : unit.name, "{0}/Hint", $"gives advice to players who have lost to {at.Name}"));
         data.Each<ProtoAbility>((at, ability) => NeedsTerm(at, "description", ability.description, "Teach/{0}", "explains the ability in the first fight"));
         data.Each<ConfTask>(CheckTaskIsCounted);
-        if (scripts.Problems.Count == 0)        // a script that does not compile would hide what the others call
+        if (scripts.Problems.Count == 0)        // the calls in a script that does not compile are unknown
         {
             data.Each<ProtoUnit>(CheckTurnEnds);
             CheckLevelsCanBeWon();
@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Finds weapons that cannot hurt: those without a script, if their unit's script deals no damage by the weapon's name or damage.Of.</summary>
+    /// <summary>Finds weapons whose damage is never used: they have no script, and their unit's scripts neither name them nor call damage.Of.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();

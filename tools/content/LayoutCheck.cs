@@ -1,4 +1,4 @@
-// Checks whether a level can be played with its props: everybody stands on solid ground, can reach a cover, and has a free line of fire.
+// Checks whether a level can be played with its props: all units stand on solid ground, can reach a cover, and have a free line of fire.
 // The names of objects say what they are (PlayerStart, PlayerCover0, EnemyCover0A, Spawner0A); the number is the stage. Objects with
 // other names are not checked, because scripts control them.
 using System.Numerics;
@@ -23,10 +23,10 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Metres: objects with a smaller difference in height are on the same floor, and steps are never higher than the second value.</summary>
+    /// <summary>Metres: the difference in height below which two objects are on the same floor, and the height of the highest step.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
-    /// <summary>Degrees: how far to the side of a cover's direction an opponent may be.</summary>
+    /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
     const float WidestView = 60;
 
     /// <param name="IsEdge">True if the object is at the edge of a roof, from which enemies jump down.</param>
@@ -101,7 +101,7 @@ public sealed partial class LayoutCheck
             Fault(spot, "is below the floor");
         else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
             Fault(spot, "is off the ground");
-        // An enemy may come out of a hut.
+        // A spawner may be inside a wall, because enemies can come out of a hut.
         else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
             Fault(spot, $"is inside \"{wall.Object.Name}\"");
         else
@@ -142,7 +142,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // A cover that can break brings its own block, and other objects of the scene, such as boats, are not built here.
+        // This check builds only places. A cover that can break and objects such as boats protect the player, too, but are not built.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
@@ -155,7 +155,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces the other side: the unit in it and the camera look that way.</summary>
+    /// <summary>Checks that a cover faces an opponent, because the unit in the cover and the camera look in the cover's direction.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;
@@ -184,7 +184,7 @@ public sealed partial class LayoutCheck
 
     static bool IsBlocked(Vector3 from, Vector3 to) => Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
 
-    /// <summary>Returns where an enemy lands that jumps from the edge of a roof towards its cover.</summary>
+    /// <summary>Returns where an enemy lands after it has jumped from the edge of a roof towards its cover.</summary>
     static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
 
     IEnumerable<Spot> Of(string kind) => _spots.Where(spot => spot.Kind == kind);

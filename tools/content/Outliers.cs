@@ -9,14 +9,14 @@ namespace Korvel.Content;
 
 /// <summary>
 /// Warns of typos in numbers: a forgotten decimal point, or milliseconds instead of seconds. It compares each number with others of its kind
-/// (the same field in the same kind of record), so no field needs limits of its own. A warning appears once and does not stop the build.
+/// (the same field in the same kind of record), so no field needs limits of its own. Warnings do not stop the build.
 /// </summary>
 sealed partial class Outliers(Problems problems)
 {
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
-    /// <param name="Limit">How many times as unusual as all others a number has to be, so that it is probably a typo.</param>
-    /// <param name="FewestRows">How many numbers there have to be for stricter comparisons. Very small ones often mean "nothing", so they need more.</param>
+    /// <param name="Limit">A number that is this many times as unusual as all others is probably a typo.</param>
+    /// <param name="FewestRows">With fewer numbers of a kind, only the largest differences are reported.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =
@@ -25,13 +25,13 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>The limit if the other numbers are similar: none of them is more than three times as unusual as the usual one.</summary>
+    /// <summary>A stricter limit, used if the other numbers are similar: none of them is three times as large, or as small, as usual.</summary>
     const float LimitIfSimilar = 4, Similar = 3;
 
-    /// <summary>How many numbers of a kind there have to be. A 1 often means "no effect", so with one among them there have to be more.</summary>
+    /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
-    /// <summary>How many rows before and after a number it is compared with, and how many of them there have to be.</summary>
+    /// <summary>A number is compared with two rows before it and two rows after it. At least three of them have to exist.</summary>
     const int RowsToEachSide = 2, FewestNeighbours = 3;
 
     /// <summary>Fields that hold positions or ids, where the size means nothing. The values of stars are checked in Playable.</summary>
@@ -42,10 +42,10 @@ sealed partial class Outliers(Problems problems)
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>All numbers by their kind, in the order of the files.</summary>
+    /// <summary>All numbers in the order of the files, grouped by their field and the kind of record that has it.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
-    /// <summary>Values that were read already: with "&lt;&lt;: *other", several records share them.</summary>
+    /// <summary>Values that were read already. They are skipped when another record shares them by "&lt;&lt;: *other".</summary>
     readonly HashSet<YamlNode> _seen = new(ReferenceEqualityComparer.Instance);
 
     public void Run()
@@ -69,7 +69,7 @@ sealed partial class Outliers(Problems problems)
     }
 
     /// <summary>Warns if the most unusual number is far from all others. Returns whether it is.</summary>
-    /// <param name="sorted">The most unusual number is the last one.</param>
+    /// <param name="sorted">All numbers of a kind. The most unusual one is the last.</param>
     bool CompareWithAll(List<Found> sorted, Direction direction, bool hasRows)
     {
         var (farthest, next, usual) = (sorted[^1], sorted[^2], sorted[(sorted.Count - 1) / 2]);
@@ -140,7 +140,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // In other tables, the numbers directly in a line are positions.
+        // Numbers without a name are compared only in these tables. In others, they are positions.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);

@@ -37,7 +37,7 @@ static class ScriptNames
         where (kind.Length > 0 || isPath) && text.Text.Length > 0
         select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
 
-    /// <summary>Returns states that scripts add to units, and that no record has.</summary>
+    /// <summary>Returns the names of states that scripts add to units. These states are in no record.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>
         from text in scripts.Texts
         where text.Function is "State_SetScript" or "State_AddOrReplaceStateConfQuill" or "State_AddOrReplaceStateFuncPtr"

@@ -25,7 +25,7 @@ if (args is not [var content, var packed])
     Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
-// Errors of the game's loaders are also reported below, with file and line. So this log is shown only if no fault was found.
+// Errors of the game's loaders are also reported below, with file and line. So their log is shown only if no fault was found.
 var logged = new List<string>();
 Log.Sink = (line, isError) =>
 {

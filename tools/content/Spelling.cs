@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>Letters that a name needs to be searched for inside longer names.</summary>
+    /// <summary>Names with fewer letters are not searched for inside longer names, because they would be found in too many.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

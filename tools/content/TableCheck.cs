@@ -24,7 +24,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Seconds. A longer time is probably in milliseconds.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
-    /// <summary>Options with the values "yes" and "no". The game would take any other value for one of them.</summary>
+    /// <summary>Options with the values "yes" and "no". The game would read any other value as one of these.</summary>
     static readonly string[] Switches = ["adds", "loop", "mirrored", "solid", "stays"];
 
     readonly HashSet<string> _broken = [];
@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // the fault is in the other entry
+                return;         // the other entry is reported instead
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
@@ -125,7 +125,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         }
         catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
         {
-            // All shapes were drawn before, with every color. If one fails now, this figure does not pass the color that it needs.
+            // All shapes were drawn before, with every color. If one fails now, this figure does not pass the color that the shape needs.
             throw figure["colors"].Wrong(failure.Message, failure);
         }
     }
@@ -171,7 +171,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // the fault is in the pose
+            _broken.Add(move.Word);         // the pose is reported instead of the movement
         else
             BodyMove.Read(move.Word);
     }
@@ -213,7 +213,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             CheckOptions(file, below);
     }
 
-    /// <summary>Whether an option is a color for the shape that the line places. Only the shape itself knows its colors.</summary>
+    /// <summary>Whether an option sets a color of the shape in this line. The names of its colors are only in the shape itself.</summary>
     bool IsColor(TableLine line, string name) => line.Word == "colors" || Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
 
     /// <summary>Returns every word in a shape and the shapes inside it, because each could be the name of a color.</summary>
@@ -277,7 +277,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     _broken.Add(line.Word);
     }
 
-    /// <summary>Adds the position of the line to exceptions without one.</summary>
+    /// <summary>Adds the file and the line to exceptions that do not say where the fault is.</summary>
     static void At(TableLine line, Action read)
     {
         try
@@ -297,7 +297,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>Returns all colors that files pass to shapes, as options. With them every shape can be drawn alone, except those with a missing color.</summary>
+    /// <summary>Returns "name=ffffff" for every color that any file passes to a shape. With these options, each shape can be drawn alone.</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

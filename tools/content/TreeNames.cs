@@ -6,7 +6,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>Finds names in the components of scenes, templates and assets, with their lines. Their loader only knows that they are strings.</summary>
+/// <summary>Finds names in the components of scenes, templates and assets, with their lines. The game's loader accepts any string there.</summary>
 sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> found)
 {
     static readonly Dictionary<(Type, string), string> Kinds = new()
@@ -59,7 +59,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
                 found(new("name of a color", $"{key}", file, (int)key.Start.Line), null);
                 found(new("color", $"{value}", file, (int)value.Start.Line), null);
             }
-        // A resource is written in the same way, but its field is no string.
+        // A string with an "@" names a record. Resources are written with an "@", too, but their fields are not strings.
         if (kind.Length == 0 && node is YamlScalarNode { Value: ['@', ..] } && TypeOf(member) == typeof(string))
             kind = "record";
         if (kind.Length > 0)

@@ -1,6 +1,6 @@
-// The order of the levels is written in one place: the lists "levels" of the locations, in the order of the campaign. From it come the
-// numbers of the levels, and the first and last level of each location. Each level's own file says how hard it is and which enemies
-// come: those fields become the record "@difficulty/level_N" and the list on the level's card.
+// The order of the levels is written in one place: the lists "levels" of the locations, in the order of the campaign. The numbers
+// of the levels, and the first and last level of each location, are calculated from these lists. Each level's own file says how hard the level
+// is and which enemies come: those fields become the record "@difficulty/level_N" and the list on the level's card.
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 
@@ -16,7 +16,7 @@ public sealed class Campaign
     readonly ConfUnitsList _cards = new();
     readonly List<DesignData.Entry> _levels = [];
 
-    /// <summary>In the order of the campaign.</summary>
+    /// <summary>All locations, in the order of the campaign.</summary>
     internal List<DesignData.Entry> Locations { get; }
 
     public Campaign(DesignData data)
@@ -43,7 +43,7 @@ public sealed class Campaign
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks that the card of a level lists exactly the enemies that come, and that its stars do not ask for more.</summary>
+    /// <summary>Checks that the card of a level lists exactly the enemies that come, and that its stars do not ask for more enemies.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether the script with the first name creates the enemy with the second.</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)

@@ -29,7 +29,7 @@ static class Copies
         CheckLoot(data);
     }
 
-    /// <summary>Looks for icons, templates and sounds that exactly two records share. Weapons of enemies and scenes of levels are often shared.</summary>
+    /// <summary>Looks for icons, templates and sounds that exactly two records share. Leaves out enemies' weapons and levels, which often share them.</summary>
     static void CheckLooks(DesignData data)
     {
         var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0 && !MayShare(entry.Record));

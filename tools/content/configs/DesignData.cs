@@ -7,9 +7,11 @@
 //   upgrade_resource: "@stocks/money"   another record by its name, in a field that holds an id
 //   tech_stats: {magazine: 8}
 //
-// In a list, "strid: kills" names a record after its file: "@tasks/kills". With an "@" it is the whole name. The id of a record is the CRC-32
-// of its name, unless "id:" gives another one, which is necessary for everything in saved games. If a list accepts several classes, each
-// entry says its own. After "- &pike", another entry copies its fields with "<<: *pike". For rows that grow evenly, see Growth.
+// In a list, "strid: kills" names a record after its file: "@tasks/kills". If the strid begins with "@", it is the whole name.
+//
+// The id of a record is the CRC-32 of its name, unless "id:" gives another one, which is necessary for everything in saved games. If a list
+// accepts several classes, each entry says its own with "class:". After "- &pike", another entry copies its fields with "<<: *pike". For rows
+// that grow evenly, see Growth.
 using System.Collections;
 using System.Globalization;
 using System.Text.RegularExpressions;
@@ -32,7 +34,7 @@ public sealed partial class DesignData
     readonly Dictionary<string, Entry> _byName = [];
     readonly Dictionary<uint, Entry> _byId = [];
 
-    /// <summary>Names of records and files that cannot be read. Others that refer to them are not reported.</summary>
+    /// <summary>Names of records and files that cannot be read. Records that refer to them are not reported.</summary>
     readonly List<string> _broken = [];
     readonly HashSet<uint> _named = [];
 
@@ -158,7 +160,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Copies the fields from "<<: *other" that the record does not have itself. Its id and name are never copied.</summary>
+    /// <summary>Copies the fields from "<<: *other" that the record does not have itself. The id and name of the other record are never copied.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -377,7 +379,7 @@ public sealed partial class DesignData
         var type = AutogenBundle.Type(field.TypeName)!;
         if (type.Type == typeof(ConfQuill) && node is YamlScalarNode { Value: { } function })
         {
-            // The functions of a script are in a namespace with its name.
+            // The first part of a function's name is its module, such as "weapon" in "weapon.Player".
             if (function.Length == 0)
                 return new ConfQuill();
             OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { Calls = SchemaNotes.Calls(note) });

@@ -12,7 +12,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
 {
     public const string Example = "{first: {...}, growth: 1.1, levels: 16}";
 
-    /// <summary>Returns null if the node is not written like the example, or a number is out of range.</summary>
+    /// <summary>Reads rows that are written like <see cref="Example"/>. Returns null if the node has another form, or a number is out of range.</summary>
     public static Growth? In(YamlMappingNode node)
     {
         var fields = node.Children;

@@ -38,7 +38,7 @@ public sealed class Playable(DesignData data)
         CheckStocks();
     }
 
-    /// <summary>Whether the player can use the weapon. Others belong to enemies, or are lent to the player in a level.</summary>
+    /// <summary>Whether the weapon can belong to the player. Other weapons are for enemies, or are only lent to the player in a level.</summary>
     public static bool IsPlayers(ProtoWeapon weapon) => weapon.script.fn == "weapon.Player";
 
     void CheckCost(Entry at, uint cost)
@@ -110,7 +110,7 @@ public sealed class Playable(DesignData data)
                     data.Fault(at, "tiers", $"the player needs only one {gift.Name}, not {reward.amount}");
     }
 
-    /// <summary>Checks that there is a boss for each level with "is_boss". They appear in the order of the locations.</summary>
+    /// <summary>Checks that there is a boss for each level with "is_boss". Bosses appear in the order of the locations.</summary>
     void CheckBosses(Entry at, ConfBosses bosses)
     {
         if (data.All<ConfLevel>().Count(static level => level.is_boss) is var levels && bosses.bosses.Count != levels)
@@ -144,7 +144,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // If the file with the answer cannot be read, the next three methods return true, so that only that file is reported.
+    // The next three methods return true if a file that they need cannot be read, so that only this file is reported.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -206,7 +206,7 @@ public sealed class Playable(DesignData data)
         CheckShown(at, weapon);
     }
 
-    /// <summary>Checks that weapons and clothes have slots of their own, and that no upgrade is without effect because rows are missing.</summary>
+    /// <summary>Checks that weapons are in slots for weapons, and clothes in others, and that there is a row of values for each upgrade level.</summary>
     void CheckEquipment(Entry at, ProtoEquipment equipment, int rows)
     {
         bool isWeapon = equipment is ProtoWeapon;
@@ -221,7 +221,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks the values that the market shows for a weapon: those of its type plus "upgrades_delta" have to be its real ones.</summary>
+    /// <summary>Checks that the market shows a weapon's real values. It adds the weapon's "upgrades_delta" to the usual values of its type.</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -252,7 +252,7 @@ public sealed class Playable(DesignData data)
     /// <summary>Returns the seconds from one shot to the next. A weapon with a single bullet reloads after each shot.</summary>
     static float SecondsOfShot(ConfWeaponClass stats) => stats.shot_duration + (stats.magazine == 1 ? stats.duration_reload : 0);
 
-    /// <summary>Checks that a character has a body, a weapon if it has a slot for one, and a slot for everything it has.</summary>
+    /// <summary>Checks that a character has a body, a weapon if it has a slot for one, and a slot for each piece of its equipment.</summary>
     void CheckCharacter(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -292,7 +292,7 @@ public sealed class Playable(DesignData data)
             data.Fault(body, "states", $"{body.Name} would continue after it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
     }
 
-    /// <summary>Finds levels with the name or the strength of an earlier one, probably because they began as a copy.</summary>
+    /// <summary>Finds levels that have the name of an earlier one, or are easier than the one before. They are probably unfinished copies.</summary>
     void CheckOrder()
     {
         var inOrder = data.Entries.Where(static entry => entry.Record is ConfLevel { level_id: > 0 }).OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
@@ -350,7 +350,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // its own script names it, so that does not count
+            if (entry.Record is ProtoAbility)          // no matter whether a script names it, because its own script always does
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);
@@ -361,17 +361,17 @@ public sealed class Playable(DesignData data)
 
     void ReportUnused(Entry entry)
     {
-        bool isFoundByPath = entry.Name.Split('/')[^1] is "tier_2" or "tier_3";      // rewards replace "tier_1" in a name by these
+        bool isFoundByPath = entry.Name.Split('/')[^1] is "tier_2" or "tier_3";      // rewards find such records by replacing "tier_1" in a name
         if (entry.Record is ProtoOutfitEquipment or ProtoWeapon && IsForPlayer(entry) && !isFoundByPath)
             data.Fault(entry, "", $"the player can never get {entry.Name}: no offer in configs/market, no loot, season or level reward refers to it");
         else if (entry.Record is ProtoCharacter or ProtoUnit or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
             data.Fault(entry, "", $"{entry.Name} is never used: no other record, scene, template or script refers to it");
     }
 
-    /// <summary>False for bodies, and for weapons that only enemies can use.</summary>
+    /// <summary>Whether the player can use an item. False for bodies, and for weapons that only enemies can fire.</summary>
     static bool IsForPlayer(Entry? gift) => gift?.Record is not ProtoUnit && (gift?.Record is not ProtoWeapon weapon || IsPlayers(weapon));
 
-    /// <summary>Reports missing fields. They would be an empty line in a window, or an invisible object.</summary>
+    /// <summary>Reports missing fields. Without them, a window would have an empty line, or an object would be invisible.</summary>
     /// <param name="part">The field that contains the others, or an empty string if they are in the record itself.</param>
     void Needs(Entry at, string what, string part, string fields)
     {

@@ -47,13 +47,13 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the enumeration whose chosen member has the comment for this field, as in "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns the text that the game puts in front of the name, as in: term, after "Affixes/".</summary>
+    /// <summary>Returns what the game puts in front of a name. It is "Affixes/" if the comment says 'term, after "Affixes/"', and usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
-    /// <summary>Returns the rule that a number breaks, or null: "0 to 1", "damage_min or more", "above 0" or "whole".</summary>
-    /// <param name="fieldOf">Returns the value of another field of the record, because rules may refer to it.</param>
+    /// <summary>Returns the rule that a number breaks, or null. Rules are "0 to 1", "damage_min or more", "above 0" and "whole".</summary>
+    /// <param name="fieldOf">Returns the value of another field of the record, for rules that name one, such as "damage_min or more".</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
     {
         return Array.Find(Clauses(note), IsBroken);

@@ -38,7 +38,7 @@ sealed class CodeWriter(Constants constants)
 
     public int Length => _bytes.Length;
 
-    /// <summary>Values that the current statement has on the stack.</summary>
+    /// <summary>The number of values that the current statement has on the stack.</summary>
     public int Depth { get; set; }
 
     /// <summary>Sets the source line of the instructions that follow.</summary>
@@ -82,7 +82,7 @@ sealed class CodeWriter(Constants constants)
 
     public void OfFunction(Opcodes opcode, FuncSymbolScript function) => Op(opcode, constants.Of(new Const(new Proxy<INamed>(function))), 3);
 
-    /// <summary>Creates a new variable in a slot. Functions that have captured the variable before it still use that one.</summary>
+    /// <summary>Creates a new variable in a slot. Functions that have captured the slot's previous variable still use that one.</summary>
     public void Declare(int slot, IType type)
     {
         Op(Opcodes.DeclVar, slot, 1);

@@ -142,7 +142,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. "start" is hidden from scripts, because nothing would run what it starts.</summary>
+    /// <summary>Finds a native function in any namespace, except "start": the game would never run a function that is started with it.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // not known yet: whether the function can wait
+            CheckLater(Test);       // whether a function can wait is known only after the analysis
         else
             Test();
 
@@ -112,7 +112,7 @@ sealed partial class FunctionCompiler
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
-    /// <summary>Writes a value, or a copy if it could change before it is used.</summary>
+    /// <summary>Writes a value. Writes a copy if the value could change before it is used.</summary>
     void WriteOwn(Value value, bool isEndangered)
     {
         value.Write();
@@ -213,7 +213,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value can be used as the other class without a cast: the members of that class come first, at the same indices.</summary>
+    /// <summary>Whether a value can be used as the other class without a cast, because it begins with the same members.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;
@@ -512,7 +512,7 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, and the captured variables are its first ones.</summary>
+    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, and captured variables take its first slots.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };

@@ -157,7 +157,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // Functions that are called in the loop can change everything except this function's own numbers.
+        // If the loop calls other functions, these can change every value in its condition except this function's own numbers.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool staysTrue = written.Body is BlockStatement { Body.Count: 0 } || own != null && IsUnchanged(written.Condition, written.Body);
@@ -185,11 +185,11 @@ sealed partial class FunctionCompiler
 
     bool IsUnchanged(Expression condition, Statement body) => AskedIn(condition) is { } asked && !Assigned(body).Exists(asked.Contains);
 
-    /// <summary>Whether a condition compares the time, which stands still until the script waits, no matter what is called.</summary>
+    /// <summary>Whether a condition compares the time. The time does not change before the script waits, even if the loop calls functions.</summary>
     static bool AsksClock(Expression asked) => asked is CallExpression { Function: NameExpression { Name: "Time" } }
         || asked is BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared && (AsksClock(compared.Left) || AsksClock(compared.Right));
 
-    /// <summary>Returns the variables of a condition, or null if it uses anything else than numbers, texts and truth values of this function.</summary>
+    /// <summary>Returns the variables of a condition, or null if it uses anything but numbers, texts and bools of this function.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
@@ -458,7 +458,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>Runs code when its function or parallel branch ends. In a loop it becomes a function, which captures the variables of that round.</summary>
+    /// <summary>Runs code when its function or parallel branch ends. In a loop, the code becomes a function, which captures that round's variables.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -547,7 +547,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A branch that jumps out of the group must not land where finished branches continue: the machine could not tell them apart.
+            // Adds a jump that does nothing. Without it, a branch that jumps out of the group would land where finished branches continue, and the
+            // machine could not tell them apart.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -16,10 +16,10 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the value can be calculated while the module is loaded.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether the stack gets the variable or element itself. If that changes before the value is used, the value changes, too.</summary>
+    /// <summary>Whether the stack gets the variable or element itself, and no copy. Then later changes of the variable also change the value.</summary>
     public bool IsShared { get; init; }
 
-    /// <summary>The variable, if the expression is nothing else.</summary>
+    /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
     public Local? Local { get; init; }
 
     /// <summary>Whether scripts may run before the value is ready, so that variables may have changed.</summary>
@@ -64,18 +64,18 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls, to find out whether they can wait. A yield is one without a function.</summary>
+    /// <summary>All calls, to find out whether they can wait. A yield is listed as a call without a function.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Whether the current code is deferred. If a whole function is, this is always true.</summary>
+    /// <summary>Whether the current code is deferred. This is always true in a function that consists of deferred code.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
 
-    /// <summary>The first slots, which are not used again: deferred code runs at the end and may need their variables.</summary>
+    /// <summary>The number of slots that are not used again, because deferred code runs at the end and may need their variables.</summary>
     int _keptSlots;
 
     public FunctionCompiler(ModuleCompiler module, FunctionNode node, FunctionCompiler? around = null)
@@ -202,7 +202,7 @@ sealed partial class FunctionCompiler
         return local;
     }
 
-    /// <summary>Finds a variable of this function or of an outer one, which is then captured. Returns null if there is none.</summary>
+    /// <summary>Finds a variable, or returns null. If the variable belongs to an outer function, this function captures it.</summary>
     Local? Find(string name)
     {
         for (int i = _scopes.Count - 1; i >= 0; i--)

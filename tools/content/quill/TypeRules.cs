@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Decides which values may be used where.</summary>
+/// <summary>The rules for types in scripts: which types fit each other, and what they are called in messages.</summary>
 static class TypeRules
 {
     /// <summary>The type of an expression whose fault was reported. It fits everywhere, so that one typo brings one message.</summary>
