@@ -115,7 +115,7 @@ public class EngineBench
         return _painter.Boxes;
     }
 
-    /// <summary>A painter that draws nothing, and only counts boxes.</summary>
+    /// <summary>Takes the place of the real painter, which needs a window. Counts the boxes that would be drawn.</summary>
     sealed class Counter : ICanvasPainter
     {
         public int Boxes { get; private set; }

@@ -1,4 +1,5 @@
-// Compares the game's format for records with the package MessagePack, which reads and writes equal classes.
+// Compares how fast records are read and written in the game's own format, and with the package MessagePack. For the package, the same data is
+// in the classes PackageLevel and PackageGame.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using BenchmarkDotNet.Configs;
@@ -73,7 +74,7 @@ public class RecordBench
     [Benchmark]
     public int PackageReadAllRecords()
     {
-        var kept = new List<PackageLevel>();        // the game's store keeps all records, too
+        var kept = new List<PackageLevel>();        // because the game's store also keeps all records in memory
         foreach (byte[] level in _levels)
             kept.Add(MessagePackSerializer.Deserialize<PackageLevel>(level));
         return kept.Count;

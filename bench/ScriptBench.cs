@@ -1,4 +1,4 @@
-// Compares Quill with three interpreters for Lua that do the same work. NLua runs native code, the others C#.
+// Compares Quill with three interpreters for Lua that do the same work. NLua is written in native code, the others in C#.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
 using BenchmarkDotNet.Jobs;
@@ -14,9 +14,9 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 1000;         // MoonSharp needs 2 MB for each of them
+    const int Waiting = 1000;         // waiting scripts; MoonSharp needs 2 MB for each
 
-    /// <summary>The functions to measure, one for each value of <see cref="Work"/>.</summary>
+    /// <summary>The functions that are measured, in Quill. <see cref="LuaText"/> has the same ones in Lua.</summary>
     const string Quill = """
         func Calls(): float { return Fib(27) }
         func Fib(n: int): float {
@@ -146,7 +146,7 @@ public class ScriptBench
     [Benchmark]
     public double NLua() => Convert.ToDouble(((NLua.LuaFunction)_nlua[Work]).Call()[0]);
 
-    /// <summary>Compiles a script as the module "bench". It can also call a native function Twice.</summary>
+    /// <summary>Compiles a script as the module "bench". The script can also call the native function Twice, which doubles a number.</summary>
     internal static VM Load(string script)
     {
         var types = Registration.Register();
@@ -166,7 +166,7 @@ public class ScriptBench
     }
 }
 
-/// <summary>Measures a frame of a busy level with 500 running scripts, of which 450 wait. It has to take less than a millisecond.</summary>
+/// <summary>Measures a frame of a busy level with 500 running scripts, of which 450 wait. The frame has to take less than a millisecond.</summary>
 [MemoryDiagnoser, ShortRunJob]
 public class ScriptFrameBench
 {
