@@ -2,7 +2,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures the most health that the player loses within half a second, and to which units. Without time to hide, a fight is unfair.</summary>
+/// <summary>Measures the most health that the player loses within half a second, and which units take it. Nobody can hide so quickly.</summary>
 sealed class Blows
 {
     const float Moment = 0.5f;
@@ -11,10 +11,10 @@ sealed class Blows
     float _time, _health;
     Entity _wait;
 
-    /// <summary>A part of full health, from 0 to 1.</summary>
+    /// <summary>The most health that was lost within half a second, as a part of full health (0 to 1).</summary>
     public float Worst { get; private set; }
 
-    /// <summary>The units that caused it, in the order of their hits.</summary>
+    /// <summary>The hits behind <see cref="Worst"/>, such as "gunner 12, sniper 30": the unit, and the percent of full health that it took.</summary>
     public string By { get; private set; } = "";
 
     /// <summary>Adds the damage of the last frame. Must be called after each frame.</summary>
@@ -44,7 +44,7 @@ sealed class Blows
         if (!attacker.IsAlive)
             return "a fallen unit";
         if (attacker == GameDriver.Unit)
-            return "fire";      // the player has lit it himself
+            return "fire";      // the player counts as the attacker if his shots have started a fire
         return attacker.TryGet(out ecs.Unit unit) ? unit.proto!.strid.Split('/')[^1] : "object";
     }
 }

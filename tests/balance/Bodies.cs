@@ -1,9 +1,9 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how bodies move in fights: who falls into an object, turns too fast or slides, and how far the player looks out of cover.</summary>
+/// <summary>Measures how bodies move in fights: which units fall into an object, turn too fast or slide, and how far the player looks out of cover.</summary>
 static class Bodies
 {
-    /// <summary>Metres that cannot be seen at the usual distance of an enemy.</summary>
+    /// <summary>Metres. A smaller movement cannot be seen at the usual distance of an enemy.</summary>
     const float Still = 0.01f;
 
     public static int Run(int[] levels)
@@ -22,16 +22,16 @@ static class Bodies
         foreach (var kind in falls.GroupBy(static fallen => fallen.Fall))
             Console.WriteLine($"{kind.Key,16} {kind.Count(),4}, {kind.Count(static fallen => fallen.Parts.Length > 0)} into an object");
         var eyes = all.SelectMany(static watch => watch.Eyes).ToList();
-        Say("in cover, calm", eyes.Where(static eye => !eye.Reloads && !eye.IsInDanger).Select(static eye => eye.Height));
-        Say("in cover, in danger", eyes.Where(static eye => !eye.Reloads && eye.IsInDanger).Select(static eye => eye.Height));
-        Say("reloading", eyes.Where(static eye => eye.Reloads).Select(static eye => eye.Height));
-        Say("fell while running", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Falling));
-        Say("slid after that", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Lying));
+        Say("eyes above the cover, in m: calm", eyes.Where(static eye => !eye.Reloads && !eye.IsInDanger).Select(static eye => eye.Height));
+        Say("   in danger", eyes.Where(static eye => !eye.Reloads && eye.IsInDanger).Select(static eye => eye.Height));
+        Say("   reloading", eyes.Where(static eye => eye.Reloads).Select(static eye => eye.Height));
+        Say("shot while running, slid during the fall, in m", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Falling));
+        Say("   slid after the fall", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Lying));
         var moves = all.SelectMany(static watch => watch.Moves).ToList();
         Console.WriteLine($"{moves.Count(static move => move.Way < Still) * 100f / moves.Count:0.0} % of the time, an enemy out of cover did not move for half a second:");
         foreach (var still in moves.Where(static move => move.Way < Still).GroupBy(static move => (move.Who, move.State)).OrderByDescending(static same => same.Count()).Take(8))
             Console.WriteLine($"{still.Count(),16} {still.Key.Who} in \"{still.Key.State}\"");
-        Say("feet on the ground", all.SelectMany(static watch => watch.Slides));
+        Say("running feet slide, in m/s", all.SelectMany(static watch => watch.Slides));
         return falls.Exists(static fallen => fallen.Parts.Length > 0) || all.Any(static watch => watch.Turns.Count > 0) ? 1 : 0;
     }
 
@@ -39,6 +39,6 @@ static class Bodies
     {
         float[] sorted = [.. values.Order()];
         if (sorted.Length > 0)
-            Console.WriteLine($"{what,-20} median {sorted[sorted.Length / 2]:0.00}, 90 % below {sorted[sorted.Length * 9 / 10]:0.00}, maximum {sorted[^1]:0.00}");
+            Console.WriteLine($"{what,-47} median {sorted[sorted.Length / 2]:0.00}, 90 % below {sorted[sorted.Length * 9 / 10]:0.00}, maximum {sorted[^1]:0.00}");
     }
 }

@@ -6,13 +6,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds fights that never end. It plays them with any strength, weapon, frame rate and window size, and interrupts them at any moment.</summary>
+/// <summary>Finds fights that never end, by playing them with random weapons, frame rates and window sizes, and interrupting them at random moments.</summary>
 static class Endless
 {
-    /// <summary>Seconds. A weak player who often hides needs five minutes, and twice as long if he is interrupted all the time.</summary>
+    /// <summary>Seconds after which a fight counts as endless. Even a weak player who is interrupted all the time needs only ten minutes.</summary>
     const float Longest = 900;
 
-    /// <summary>Seconds in which no enemy loses any health.</summary>
+    /// <summary>Seconds without damage to any enemy after which a fight counts as endless.</summary>
     const float LongestPeace = 120;
 
     /// <summary>Seconds without a visible enemy after which players would think that the game is broken.</summary>
@@ -22,7 +22,7 @@ static class Endless
     static readonly float[] Strengths = [0.5f, 1, 2];
     static readonly string[] Weapons = LevelList.Weapons;
 
-    /// <summary>Window sizes, from a small phone to two monitors side by side. The most common one is listed twice.</summary>
+    /// <summary>Window sizes, from a small phone to two monitors side by side. The most common size is listed twice, to be chosen more often.</summary>
     static readonly Vector2[] Shapes = [new(658, 1170), new(658, 1170), new(360, 640), new(900, 900), new(1024, 768), new(1920, 1080), new(3440, 1440)];
 
     static readonly string[] Operations = ["DeadCalm", "LongWatch", "HoldTheMast"];
@@ -55,7 +55,7 @@ static class Endless
 
     sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate, Vector2 Window)
     {
-        /// <summary>Returns whether the level was won. Throws an exception if it does not end.</summary>
+        /// <summary>Plays the level, and returns whether it was won. Throws an exception if the fight does not end.</summary>
         public bool Play(string folder, Random random)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
@@ -93,7 +93,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Returns whether the operation was won. Leaves it after a random time.</summary>
+        /// <summary>Plays an operation, and leaves it after a random time. Returns whether it was won.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

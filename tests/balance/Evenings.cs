@@ -2,28 +2,29 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Simulates the evenings after the campaign, which itself takes three. Nothing is played: rewards are drawn from the design data.</summary>
+/// <summary>Simulates a player's evenings after the end of the campaign. No fight is played: only the rewards are calculated, from the design data.</summary>
 sealed class Evenings(int seed)
 {
+    /// <summary>The evenings that are simulated. The campaign takes the three before them.</summary>
     public const int First = 4, Last = 14;
 
-    /// <summary>Minutes: of an evening, and of each kind of fight in it.</summary>
+    /// <summary>Minutes that an evening takes, and each kind of fight in it.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
-    /// <summary>How often a player repeats the same kind of fight in one evening.</summary>
+    /// <summary>The most fights of each kind in one evening.</summary>
     const int MostLevels = 3, MostOperations = 5;
 
-    /// <summary>The part of all fights for a missing star that win it.</summary>
+    /// <summary>The chance to win a missing star by playing its level again.</summary>
     const double StarsWon = 0.5;
 
     readonly Random _chance = new(seed);
     readonly List<ConfSpecialOperation> _operations = [.. new[] { "dead_calm", "long_watch", "hold_the_mast" }.Select(static name => G.Configs.Get<ConfSpecialOperation>("@operations/" + name))];
     int _wins;
 
-    /// <summary>Returns the minutes that were played.</summary>
+    /// <summary>Simulates one evening. Returns its length in minutes.</summary>
     public float Play(int evening)
     {
-        if (evening == 9)                           // a season takes a week, and the next one begins two days later
+        if (evening == 9)                           // the first season takes a week, and the second one begins two days after it
             Journey.BeginSeason();
         var energy = G.Character.EnergyRegeneration;
         energy.AddEnergy(EnergyHelper.GetEnergyDeficit());
@@ -53,7 +54,7 @@ sealed class Evenings(int seed)
     void WinAgain(Progress.Level level)
     {
         LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table));
-        if (++_wins % 4 == 0)                       // the last location chest needs four victories
+        if (++_wins % 4 == 0)                       // the chest of the last location is full after four victories
             LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>("@loot/deep_chest"));
         G.Season.AddExp(Season.WinExp);
         if (_chance.NextDouble() > StarsWon)
@@ -68,7 +69,7 @@ sealed class Evenings(int seed)
         Give(EnumStock.MONEY, coins);
     }
 
-    /// <summary>Gives the same rewards as operations.quill.</summary>
+    /// <summary>Gives the player what operations.quill gives for an operation that he has won before.</summary>
     static void WinOperation(ConfSpecialOperation operation)
     {
         Give(EnumStock.MONEY, operation.coins / 4);

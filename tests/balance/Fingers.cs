@@ -90,7 +90,7 @@ static class Fingers
                 var person = new HumanBot(_driver, seed);
                 for (float time = 0; time < Longest; time += _driver.Pace)
                 {
-                    // Most of the time it fights seriously, because otherwise no level would ever be won.
+                    // Between random touches, the bot fights seriously for a while, because otherwise no level would ever be won.
                     if (sense > 0)
                         sense -= _driver.Pace;
                     else if (_dice.NextSingle() < _driver.Pace / 2)
@@ -141,7 +141,7 @@ static class Fingers
                     throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
         }
 
-        /// <summary>Chooses random moments for <see cref="Kill"/>, most of them in windows where it has not happened yet.</summary>
+        /// <summary>Whether to call <see cref="Kill"/> now. This is random, and more likely while other windows are open than at the last call.</summary>
         bool IsKilled()
         {
             if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60)
@@ -157,7 +157,7 @@ static class Fingers
         {
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
-            Journey.DelaySeason(copy);              // a season that only begins at the next start would look like a difference
+            Journey.DelaySeason(copy);              // or a new season could begin at the next start, which would look like a fault
             _kills.Add((copy, _killed = _windows, Everything()));
         }
 
@@ -265,7 +265,7 @@ static class Fingers
                 _last.Dequeue();
         }
 
-        /// <summary>Returns to the menu with the buttons that are visible, until no more windows open.</summary>
+        /// <summary>Taps buttons that lead to the menu, until the menu is open and no more windows appear.</summary>
         void GoHome()
         {
             float quiet = 0;

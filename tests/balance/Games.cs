@@ -2,13 +2,13 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays many games at the same time. Each has a folder of its own, which is deleted at the end.</summary>
+/// <summary>Plays many games at the same time. Each has a data folder of its own, which is deleted at the end.</summary>
 static class Games
 {
     static readonly ParallelOptions AtOnce = new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) };
 
-    /// <summary>Returns the results in the order of the seeds.</summary>
-    /// <param name="play">Plays one game, with a folder and a seed.</param>
+    /// <summary>Plays games with consecutive seeds, and returns their results in the same order.</summary>
+    /// <param name="play">Plays one game. Gets the game's data folder and its seed.</param>
     public static T[] Play<T>(int count, Func<string, int, T> play, int firstSeed = 1)
     {
         var results = new T[count];
@@ -36,7 +36,7 @@ static class Games
         using var driver = new GameDriver(folder, levels[i]);
         driver.Begin(levels[i]);
         var person = new HumanBot(driver, levels[i]);
-        Host.Current.Draw = () => look(watch);      // not after Step below, because the bot itself lets some frames pass
+        Host.Current.Draw = () => look(watch);      // in every frame; a call after Step below would miss the frames that the bot runs itself
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
@@ -49,9 +49,9 @@ static class Games
         return watch;
     }, firstSeed: 0);
 
-    /// <summary>Fights until the level ends. The player gets back his health after each frame, so that no damage is cut off by his fall.</summary>
+    /// <summary>Fights until the level ends. The player gets his health back after each frame, so that he never falls and all damage is counted.</summary>
     /// <param name="look">Gets the part of full health that was lost in a frame, from 0 to 1.</param>
-    /// <returns>The seconds that it took.</returns>
+    /// <returns>The length of the fight in seconds.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)
     {
         var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true, IsSlow = isSlow };

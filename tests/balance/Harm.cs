@@ -1,11 +1,11 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Lists which enemies take how much health from the player, and whether he was in cover. He cannot fall meanwhile.</summary>
+/// <summary>Lists how much health each enemy takes from the player, separately for each of his states, such as "cover". He cannot fall.</summary>
 static class Harm
 {
     const float Longest = 300;
 
-    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         foreach (int level in levels)

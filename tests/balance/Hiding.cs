@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long enemies leave a player alone who only hides. He does so when they have come, and again when one is left.</summary>
+/// <summary>Measures how long a player who only hides is left alone. In each stage, he hides twice: from all enemies, and later from the last one.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Does what players do between the levels of a campaign: returns to the menu, plays operations, and begins seasons.</summary>
 static class Journey
 {
-    /// <summary>The operation that each of these levels unlocks. The number is the one in the name of its button.</summary>
+    /// <summary>The operations by the level that unlocks them, with the number that is in the name of their button.</summary>
     static readonly Dictionary<int, (string Card, int Number)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
 
     /// <summary>The buttons that close windows on the way to the menu, in the order in which they are tried.</summary>
@@ -17,7 +17,7 @@ static class Journey
         ("CampaignEndWindow", "Close"), ("WinWindow", "Map"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];
 
-    /// <summary>Starts a new or a saved game, and waits for the menu. Its seasons begin only with <see cref="BeginSeason"/>, not with the time.</summary>
+    /// <summary>Starts a new or a saved game, and waits for the menu. Seasons begin only when <see cref="BeginSeason"/> is called, not by the clock.</summary>
     public static GameDriver Begin(string folder, int seed)
     {
         DelaySeason(folder);
@@ -38,7 +38,7 @@ static class Journey
             () => TryTouch(driver, "BossDescriptionWindow", "Card/Close"));
     }
 
-    /// <summary>Closes all windows on the way to the menu, and waits until no more open.</summary>
+    /// <summary>Closes all windows in front of the menu, and waits until no more appear.</summary>
     public static void GoHome(GameDriver driver)
     {
         float quiet = 0;
@@ -89,11 +89,11 @@ static class Journey
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
-        driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // it is won, so the game does not ask whether he wants to leave
+        driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // the operation is won, so the game does not ask whether the player wants to leave
         GoHome(driver);
     }
 
-    /// <summary>Keeps the player and his cover from falling. His health stays too low for the star that asks for health.</summary>
+    /// <summary>Gives the player and his cover enough health to survive, but too little for the star that asks for health.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)

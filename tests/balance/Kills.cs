@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the enemies that fall in a fight, and how many of them fall by abilities. With too many of those, aiming would not matter.</summary>
+/// <summary>Counts the enemies that fall in a fight, and those that fall by abilities. If abilities did most of the work, aiming would not matter.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };

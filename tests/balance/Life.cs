@@ -5,10 +5,10 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Simulates players through campaigns that can be lost, and through the evenings after them. Saves the game before every level.</summary>
+/// <summary>Plays campaigns in which levels can be lost, and simulates the evenings after them. Saves the game before every level.</summary>
 static class Life
 {
-    /// <summary>After so many tries of one level, the player cannot fall any more, so that his campaign goes on.</summary>
+    /// <summary>After this number of tries, the player cannot fall any more in a level, so that his campaign goes on.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
@@ -49,7 +49,7 @@ static class Life
         }
     }
 
-    /// <summary>What the player has earned and spent since the row before, and what he has now.</summary>
+    /// <summary>What the player has earned and spent since the previous row, and what he has now.</summary>
     sealed record Row(string After, float Minute, int Tries, long CoinsIn, long CoinsOut, long Coins, long TokensIn, long TokensOut, long Tokens,
         int Damage, int Health, int Power, int Bag, string Weapon, string Bought, string Worn)
     {
@@ -195,7 +195,7 @@ static class Life
             Pass(seconds + AfterLoss);
         }
 
-        /// <summary>Lets simulated time pass, in which the player gets energy. The computer's clock must not give him any.</summary>
+        /// <summary>Lets simulated time pass, and gives the player the energy for it. Restarts the energy timer, so that real time gives him none.</summary>
         void Pass(float seconds)
         {
             _minutes += seconds / 60;

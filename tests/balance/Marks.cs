@@ -29,7 +29,7 @@ static class Marks
 
         public int Shots { get; private set; }
 
-        /// <summary>The largest distance of each mark's corners from the wall, in metres.</summary>
+        /// <summary>For each mark, the distance in metres between the wall and the corner that is farthest from it.</summary>
         public List<float> Gaps { get; } = [];
 
         public void Look()

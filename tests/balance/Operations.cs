@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often operations are won by players who have just unlocked them, and how long their six waves take.</summary>
+/// <summary>Measures how often operations are won by players who have just unlocked them, and how long the six waves take.</summary>
 static class Operations
 {
     const float Longest = 400;

@@ -2,10 +2,10 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that the better one of two items has more power, if both are for the same slot. Uses the items of the players from "life".</summary>
+/// <summary>Checks that the better one of two items for the same slot has more "power". Takes the items from saved games of the command "life".</summary>
 static class Pairs
 {
-    /// <summary>How many times as good an item has to be, so that players notice it.</summary>
+    /// <summary>Two items are compared only if one is this many times as good as the other, because players do not notice less.</summary>
     const double Felt = 1.05;
 
     /// <param name="saves">A folder with saved games from the command "life".</param>

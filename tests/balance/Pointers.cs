@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Checks that a shot at the middle of each sign hits the object that the sign belongs to.</summary>
 static class Pointers
 {
-    /// <summary>The part of the time in which the shot has to hit. Sometimes an enemy runs through.</summary>
+    /// <summary>The part of all frames in which the shot has to hit. In the others, an enemy may run through the line of fire.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>What a shot at each sign would have hit, and in how many frames. Signs are listed separately for each cover of the player.</summary>
+        /// <summary>For each sign and cover of the player: what a shot at the sign would have hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()
@@ -52,7 +52,7 @@ static class Pointers
                     continue;
                 var met = Meet((RectTransform)sign.Transform.Find("Icon")!);
                 if (met?.GetComponentInParent<UnitModelController>() is { } who && !target.IsBelow(who.Transform))
-                    continue;                       // an enemy stands in front, and the player sees that
+                    continue;                       // an enemy stands in front of the object, and the player sees that
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];
@@ -62,7 +62,7 @@ static class Pointers
             }
         }
 
-        /// <summary>Returns what the player's bullet would hit, or null.</summary>
+        /// <summary>Returns what the player would hit by a shot at this icon, or null.</summary>
         static Collider? Meet(RectTransform icon)
         {
             var pixel = UI.Canvas.ToScreen(icon.Position);

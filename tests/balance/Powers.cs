@@ -2,10 +2,10 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often a level is won with the power that it asks for, and with more. The bot is better than most players.</summary>
+/// <summary>Measures how often the bot wins a level with the power that it asks for, and with more. Estimates the same for an ordinary player.</summary>
 static class Powers
 {
-    /// <summary>How many times as much damage an ordinary player takes as the bot.</summary>
+    /// <summary>An ordinary player takes this many times as much damage as the bot.</summary>
     const float Ordinary = 1.5f;
 
     public static int Run(int[] levels, int runs)
@@ -31,7 +31,7 @@ static class Powers
         return 0;
     }
 
-    /// <summary>Upgrades all equipment that the player wears.</summary>
+    /// <summary>Upgrades all weapons and clothes that the player wears.</summary>
     static void Improve(uint steps)
     {
         foreach (var slot in G.Character.Equipment.Slots)

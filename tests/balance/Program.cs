@@ -5,11 +5,11 @@ const string Help = """
 
       dotnet run -c Release --project tests/balance COMMAND
 
-    LEVELS are 7 or 7,9 or 1-9, and 0 for all of them. Each fight is a new game up to that level, with the usual equipment. With a FOLDER of
-    saved games from "life", it is fought by those players instead. With "slow", they aim as slowly as most people.
+    LEVELS are 7 or 7,9 or 1-9, or 0 for all levels. In each fight, the player has the equipment that is usual at that level. With a FOLDER of
+    saved games from "life", he has the equipment of one of those players instead. With "slow", he aims as slowly as most people.
 
-      LEVELS [RUNS [HARDER]]        How often levels are won, compared with the plan, and faults that players would notice. HARDER makes the
-                                    enemies as strong as so many levels later, or earlier (-1.5).
+      LEVELS [RUNS [HARDER]]        How often levels are won, compared with the plan, and faults that players would notice. HARDER is the
+                                    number of levels by which the enemies are stronger, or weaker (-1.5).
       strengths LEVELS [RUNS [FOLDER [slow]]]
                                     The damage_mult with which levels are won as often as planned.
       powers LEVELS [RUNS]          How often levels are won with the power that they ask for, and with more.

@@ -5,17 +5,17 @@ namespace Korvel.Vosk.Tests;
 /// <summary>How a simulated player spends coins and parts.</summary>
 enum Buyer
 {
-    /// <summary>Buys the next weapon, then the cheapest upgrades, but saves for the weapon after that.</summary>
+    /// <summary>Buys the next weapon, then the cheapest upgrades, but always saves coins for the following weapon.</summary>
     Sensible,
 
     /// <summary>Buys and upgrades at random after every second level.</summary>
     Careless,
 
-    /// <summary>Opens the arsenal only if a lesson leads there, and does what it says.</summary>
+    /// <summary>Opens the arsenal only if a lesson leads there, and buys only what the lesson says.</summary>
     Never,
 }
 
-/// <summary>Collects the rewards of a simulated player, spends them in one of the three ways, and counts both.</summary>
+/// <summary>Collects the rewards of a simulated player and spends them as his <see cref="Buyer"/> says. Counts what he has earned and spent.</summary>
 sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 {
     readonly Random _chance = new(seed);
@@ -44,7 +44,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     static IEnumerable<Item> Everything => Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item));
 
-    /// <summary>Returns what was bought: items by name, upgrades with a "+", and market upgrades with a "*".</summary>
+    /// <summary>Spends coins and parts. Returns what was bought: items by name, upgrades with a "+", and market upgrades with a "*".</summary>
     public string Spend(int level)
     {
         _bought.Clear();
@@ -90,12 +90,13 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         while (Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens).MinBy(Price) is { } cheapest
             && cheapest.Item.GetCurrentCraftPrice().Money <= Coins - saved && Improve(cheapest)) { }
 
-        // The rest is for market upgrades of his weapons. After the last of them, other types follow, because operations lend him such weapons.
+        // The other coins are for market upgrades of the types of weapons that he carries. When these are complete, he upgrades the other
+        // types, because operations lend him such weapons.
         var carried = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)
             while (Next(kind) is { } row && CoinsFor(row) <= Coins - saved - 150 && Improve(kind, row)) { }
 
-        // A weapon is worth more to him than clothes, so its upgrades count as cheaper.
+        // Players prefer to upgrade weapons, so these upgrades count as cheaper than those of clothes.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
 
         static bool IsWanted(ConfMarketOffer offer)

@@ -1,11 +1,11 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures whether a level forces the player to hide. He stays out of cover until he has to reload, and his lowest health is the result.</summary>
+/// <summary>Measures whether a level forces the player to hide: how much health he has left if he goes into cover only to reload.</summary>
 static class Standing
 {
     const float Longest = 300;
 
-    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
     {
         Console.WriteLine("level   won   lowest health (middle half)       after the first stage");

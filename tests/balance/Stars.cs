@@ -21,7 +21,7 @@ static class Stars
                 var had = fights.ConvertAll(fight => fight[star]);
                 var task = had[0];
                 uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
-                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // whoever wins has beaten all enemies, so this star must always be won
+                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // all enemies have fallen in every victory, so this star has to be won every time
                 canBeHad &= most >= task.Wanted && isCertain;
                 Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : isCertain ? "" : " <-- not always")}");
             }
@@ -30,7 +30,7 @@ static class Stars
         return canBeHad ? 0 : 1;
     }
 
-    /// <summary>Returns the result for the task of each star, or null if the level was lost.</summary>
+    /// <summary>Plays a level. Returns the task of each star with its target and the number that was reached, or null after a defeat.</summary>
     static (EnumGoalsType What, uint Wanted, uint Had)[]? Fight(string folder, int level, int seed)
     {
         using var driver = new GameDriver(folder, seed);

@@ -3,7 +3,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds the damage_mult with which a level is won as often as planned. The player cannot fall, so the sum of his damage shows it.</summary>
+/// <summary>Finds how strong enemies have to be (damage_mult) so that a level is won as often as planned. The player cannot fall in the test.</summary>
 static class Strengths
 {
     const float Longest = 300;
@@ -12,7 +12,7 @@ static class Strengths
     public static (int Least, int Most) Wanted(int level, bool areSlow) =>
         level <= 3 ? (100, 100) : LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
 
-    /// <param name="begin">Begins a level in a new game. Gets a folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         Console.WriteLine("level   won    planned    seconds   lost otherwise   damage_mult      to win as planned   power");
@@ -29,7 +29,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Returns the damage that the player took, in multiples of his full health. It is infinite if he lost for another reason.</summary>
+    /// <summary>Plays a level. Hurt is the player's damage in multiples of his full health, or infinite if he lost for another reason.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

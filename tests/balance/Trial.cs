@@ -1,14 +1,14 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Lets the players from "life" repeat a level with the equipment that they had there. This tests a change much faster than new campaigns.</summary>
+/// <summary>Repeats levels from saved games of the command "life", with the equipment in them. Tests a change much faster than new campaigns.</summary>
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>
-    /// <param name="weapon">The only weapon that they have, or null for their own. With "slow", they have their own and aim slowly.</param>
+    /// <param name="weapon">The only weapon of the players. Null for their own weapons, or "slow" to let them aim slowly with these.</param>
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
-    /// <summary>Returns a function that begins a level. Each call takes the saved game of the next player.</summary>
+    /// <summary>Returns a function that begins a level in the saved game of one of the players. The seed decides which.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

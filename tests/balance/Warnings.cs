@@ -31,7 +31,7 @@ static class Warnings
         readonly Dictionary<Entity, Attacker> _attackers = [];
         float _time;
 
-        /// <summary>The seconds between the sign and the first shot of each attack. 0 means that there was no sign.</summary>
+        /// <summary>For each attack, the seconds from the first sign to the first shot. 0 means that there was no sign.</summary>
         public List<(string Who, float Seconds)> Attacks { get; } = [];
 
         public void Look()
@@ -71,7 +71,7 @@ static class Warnings
             return weapon.Get<ecs.WeaponFirePoint>().Point is { } muzzle && muzzle.IsAlive() && muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
         }
 
-        /// <summary>Points in time: the beginning of the current sign, the last frame in which it was visible, and the last shot.</summary>
+        /// <summary>Times in seconds: Warned is the beginning of the current sign, Seen the last frame with a sign, and Shot the last shot.</summary>
         sealed class Attacker
         {
             public float Warned, Seen = -Pause * 2, Shot = -Pause * 2, SinceShot;

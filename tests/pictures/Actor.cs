@@ -10,7 +10,7 @@ public sealed class Actor : Component
 
     [Authored] public string Pose = "stand";
 
-    /// <summary>A second pose, which the body takes after some seconds.</summary>
+    /// <summary>A second pose, which the body takes after <see cref="After"/> seconds.</summary>
     [Authored] public string Then = "";
     [Authored] public float After = 1, Blend = 0.4f;
     [Authored] public float RunSpeed, AimYaw, AimPitch;
@@ -18,7 +18,7 @@ public sealed class Actor : Component
     /// <summary>Whether the body runs without moving forward.</summary>
     [Authored] public bool StaysInPlace;
 
-    /// <summary>An effect at the muzzle, which is repeated. It flies towards a point in the world, if there is one.</summary>
+    /// <summary>An effect that the muzzle repeats after <see cref="Every"/> seconds. It flies towards <see cref="At"/>, or straight ahead.</summary>
     [Authored] public string Fires = "";
     [Authored] public float Every = 0.3f;
     [Authored] public Vector3 At;

@@ -31,7 +31,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     Sight? _sight;
     PictureCamera? _camera;
     Queue<(Entity Post, float Height)> _left = [];
-    float _time;                // since the player arrived, or began to aim at the next place
+    float _time;                // seconds since the player arrived, or began to aim at the next place
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -59,7 +59,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         _camera?.Dispose();
     }
 
-    /// <summary>Controls the player while there is a place at which he has to aim. Returns false if the bot should do it.</summary>
+    /// <summary>Lets the player aim at the next place that is not tested yet. Returns false if there is none now, so that the bot controls him.</summary>
     bool Aim(GameDriver driver)
     {
         var unit = GameDriver.Unit;

@@ -20,7 +20,7 @@ static unsafe class Costs
     }
 
     /// <summary>Measures the lowest quality at half the resolution, which the game chooses on slow computers.</summary>
-    /// <param name="step">Called between two frames.</param>
+    /// <param name="step">Called before each frame is drawn.</param>
     public static void PrintLeast(string name, PictureCamera camera, Action step)
     {
         camera.Renderer.SetQuality(Quality.Levels.Length - 1);

@@ -2,10 +2,10 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Measures how loud a sound is for people, as defined by ITU-R BS.1770 and EBU R 128, or what a small speaker leaves of it.</summary>
+/// <summary>Measures how loud people hear a sound (ITU-R BS.1770, EBU R 128), either directly or through a small speaker without low frequencies.</summary>
 sealed class Ear
 {
-    /// <summary>A filter of second order, with separate values for left and right.</summary>
+    /// <summary>A filter of second order. It remembers the last samples of left and right separately.</summary>
     sealed class Pass(float b0, float b1, float b2, float a1, float a2)
     {
         readonly float[] _first = new float[2], _second = new float[2];
@@ -66,7 +66,7 @@ sealed class Ear
         return Decibels(loudest);
     }
 
-    /// <summary>Returns the loudness (LUFS) without the silent parts.</summary>
+    /// <summary>Returns the loudness (LUFS) of the whole sound, leaving out silent parts.</summary>
     public float Overall(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 4 / 10, blocksASecond / 10, -70);

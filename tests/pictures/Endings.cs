@@ -17,7 +17,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 {
     static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
 
-    /// <summary>Seconds after the victory window has opened. The camera has stopped then, and no card covers the player yet.</summary>
+    /// <summary>Seconds from the victory window to the test. After this time, the camera has stopped, and no card covers the player yet.</summary>
     const float Standing = 0.7f;
 
     string _state = "";

@@ -34,8 +34,8 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";           // the cover and state of the current fall, or empty while he stands
-    float _time;                // seconds since he arrived, got up or fell
+    string _now = "";           // the cover and state of the current fall, or empty while the player stands
+    float _time;                // seconds since the player arrived, got up or fell
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -91,7 +91,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         else if (_time > Standing && States.Contains(state) && _done.Add(Case(cover, state)))
         {
             (_now, _time) = (Case(cover, state), 0);
-            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // resets the script, so that each fall is his first
+            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // resets the script, which lets the player get up only after his first fall
             unit.Get<ecs.Health>().IsImmortal = false;
             var from = GameDriver.Enemies.FirstOrDefault();
             Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);

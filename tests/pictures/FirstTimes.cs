@@ -14,7 +14,7 @@
 // thread waits is included: for a lock, a file, or the threads that draw.
 //
 // Methods are compiled when they are first called, which takes time, above all at the first kill. A published game contains them already
-// compiled. To measure it in this way:
+// compiled. To measure this:
 //
 //   dotnet publish tests/pictures -c Release -r linux-x64 --self-contained -p:PublishReadyToRun=true -o FOLDER; FOLDER/Pictures reel firsts
 using System.Diagnostics;
@@ -71,7 +71,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         return $" (generation {info.Generation}{(info.Concurrent ? ", in the background" : "")}{(info.Compacted ? ", compacted" : "")}, {info.PromotedBytes >> 20} MB remain)";
     }
 
-    /// <summary>Values that take too long to be read in every frame.</summary>
+    /// <summary>Measurements that would take too long in every frame.</summary>
     /// <param name="Shaders">Bytes of compiled shaders. Without a graphics card, they are code in memory that belongs to no file.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used, to within about 20.</param>
     /// <param name="Taken">Milliseconds in which a virtual machine had to wait for its processors. They are also part of Others.</param>
@@ -207,7 +207,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        // The real game waits for its next frame, and other threads need that time. Fights may run faster if only the main thread's work is measured.
+        // Waits for the next frame, as the real game does, because other threads need that time. In a fight, this is necessary only if waiting is
+        // measured, too.
         if ((isAlone || phase is "menu" or "loading") && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
@@ -217,7 +218,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>Whether the player looks through the scope of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
 
-    /// <summary>Measures a part of the frame, which ends here.</summary>
+    /// <summary>Notes the time since the last call, as one part of the current frame.</summary>
     unsafe void Note(string part)
     {
         if (hasParts && _camera != null)

@@ -1,4 +1,4 @@
-// Draws windows as players see them. It starts the game, plays as far as necessary, and lets the game itself fill the window.
+// Draws windows as players see them: starts the game, plays as far as necessary, and lets the game itself fill the window.
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -317,7 +317,7 @@ sealed class GameWindows(Host host)
         GameDriver.Strike(unit, by);
     }
 
-    /// <summary>Plays until the level is won or lost. The units that prevent that fall.</summary>
+    /// <summary>Plays a level, and ends it by making all enemies fall, or the player.</summary>
     void End(bool win, int? level = null)
     {
         Play(level);
@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows parts of windows that no window uses yet.</summary>
+    /// <summary>Shows the finished interface elements that no window uses yet.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();
@@ -443,7 +443,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Points arrows at targets above, to the left and behind.</summary>
+    /// <summary>Shows arrows to targets above the camera, to its left and behind it.</summary>
     static void PointAround()
     {
         var panel = UI.GetOrCreate<AimPanel>();

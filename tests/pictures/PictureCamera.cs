@@ -54,11 +54,13 @@ public sealed unsafe class PictureCamera : IDisposable
         return _target.Read();
     }
 
-    /// <summary>Saves images of the same size in one file, with at most so many in a row.</summary>
+    /// <summary>Saves images of the same size side by side in one file.</summary>
+    /// <param name="most">The number of images in each row.</param>
     public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue) =>
         Save(pictures, [.. pictures.Select(_ => new Vector2(width, height))], file, most);
 
-    /// <summary>Saves images in one file. The first one gives the height of the rows, and higher images are cut.</summary>
+    /// <summary>Saves images side by side in one file. The first image gives the height of the rows, and higher ones are cut.</summary>
+    /// <param name="most">The number of images in each row.</param>
     public static void Save(IReadOnlyList<byte[]> pictures, IReadOnlyList<Vector2> sizes, string file, int most = int.MaxValue)
     {
         int height = (int)sizes[0].Y;
@@ -81,7 +83,8 @@ public sealed unsafe class PictureCamera : IDisposable
         }
     }
 
-    /// <summary>Cuts a piece out of an image. Its left, top, width and height are given as parts of the image's size.</summary>
+    /// <summary>Cuts a piece out of an image.</summary>
+    /// <param name="piece">Left, top, width and height, as parts of the image's size (0 to 1).</param>
     public static (byte[] Piece, int Width, int Height) Cut(byte[] picture, int width, int height, Vector4 piece)
     {
         int left = (int)(piece.X * width), top = (int)(piece.Y * height);

@@ -10,8 +10,8 @@
 //   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //
 // NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It runs from the start,
-// and is drawn at each of these SECONDS (or once, after 1 second), side by side in NAME.png. The view of a place without a camera is set with
-// from=x,y,z look=DOWN,RIGHT, or with at=OBJECT/CHILD.
+// and is drawn at each of these SECONDS (or once, after 1 second), side by side in NAME.png. If a place has no camera, one is added at
+// from=x,y,z with look=DOWN,RIGHT in degrees, or at=OBJECT/CHILD.
 using System.Globalization;
 using Korvel.Pictures;
 
@@ -32,7 +32,7 @@ if (words[0] == "reel")
 var game = FolderContent.OfGame();
 if (words[0].Split('/')[0] is "Levels" or "Operations")
 {
-    // Their components need the whole game.
+    // The components in scenes of levels and operations need the whole game.
     Console.Error.WriteLine($"\"{words[0]}\" needs the running game: use \"tests/reel 1\" for a level, \"tests/reel LongWatch\" for an operation, "
         + "or \"tests/picture yard1\" for a place in content/places");
     return 2;

@@ -6,8 +6,10 @@
 //   tests/reel LongWatch whole          does the same for an operation, by the name of its card
 //   tests/reel firsts                   lists frames that take too long at a first start; see FirstTimes.cs
 //
-// LEVEL can also be a small scene in tests/pictures/content, such as thing-gate. It replaces level as=1, and has its own script=level.Level and
-// enemies of level strength=1. The player shoots at=OBJECT/CHILD whenever he can.
+// LEVEL can also be a small scene in tests/pictures/content, such as thing-gate, with these options:
+//
+//   as=1           the number of the level that the scene replaces      script=level.Level   the script of the scene
+//   strength=1     the level of its enemies                             at=OBJECT/CHILD      an object at which the player shoots whenever he can
 //
 // Second 0 is the beginning of the loading screen.
 //
@@ -37,7 +39,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The path of an object at which the player shoots whenever he can, or an empty string.</summary>
     public string Aim { get; init; } = "";
 
-    /// <summary>Whether the player gets health before he falls, so that the end of the level is seen.</summary>
+    /// <summary>Whether the player gets new health whenever he has little, so that he does not fall.</summary>
     public bool Stands { get; init; }
 
     /// <summary>The player's only weapon, such as "pistol". Empty for the usual ones.</summary>
@@ -55,7 +57,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The number of images in a strip before the event that it shows.</summary>
     const int Before = 2;
 
-    /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot does.</summary>
+    /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot controls him.</summary>
     public Func<GameDriver, bool>? Control { get; init; }
 
     /// <summary>Seconds that are played after the end of the fight.</summary>
@@ -67,7 +69,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the usual one.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called instead of each frame, with a function that runs this frame.</summary>
+    /// <summary>Measures each frame: gets a function that runs the frame, and has to call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -257,7 +259,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             }
             catch (IOException)
             {
-                // Another thread may still write into the cache. The system deletes temporary files later.
+                // Another thread may still write into the cache. The operating system deletes temporary files later.
             }
         }
     }

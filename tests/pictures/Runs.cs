@@ -17,7 +17,7 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    /// <summary>Seconds after a run in which the camera is still measured, and seconds until all enemies fall, so that the next run begins.</summary>
+    /// <summary>Seconds after a run: for which the camera is still measured, and after which all enemies fall, so that the next run begins.</summary>
     const float Arriving = 0.5f, Standing = 1.5f;
 
     /// <summary>Degrees from the final direction, within which the camera counts as standing still.</summary>
@@ -96,7 +96,7 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         return Maths.Angle(camera.Forward, seat.Forward);
     }
 
-    /// <summary>Returns how far the camera turned to one side and back again.</summary>
+    /// <summary>Returns by how many degrees the camera turned to one side and back again.</summary>
     float Back()
     {
         float most = 0;

@@ -31,7 +31,7 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Stores the depth of the current frame. Must be called while it is drawn, and before the methods below.</summary>
+    /// <summary>Stores the depth of the current frame. Must be called while the frame is drawn, and before the methods below.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {

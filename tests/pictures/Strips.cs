@@ -1,5 +1,5 @@
-// Draws movements of bodies as strips: tests/picture poses [MOVE..]. Each has twelve images from the front and twelve from the side. They are
-// closer together where the body moves faster.
+// Draws movements of bodies as strips: tests/picture poses [MOVE..]. Each movement has twelve images from the front and twelve from the side.
+// Where the body moves fast, there is less time between two images.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -9,12 +9,12 @@ namespace Korvel.Pictures;
 
 static class Strips
 {
-    /// <summary>These are no movements: the body just falls.</summary>
+    /// <summary>Names of two falls in which physics moves the body, and no animation.</summary>
     const string Limp = "limp", LimpKneeling = "limp-kneeling";
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>Who shows which movements, and with which weapon. A row is for all movements whose names begin like this; the first match counts.</summary>
+    /// <summary>The figure that shows a movement, and its weapon. Name is the beginning of the movement's name; the first row that fits is used.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),

@@ -2,7 +2,7 @@
 //
 //   runs       the seconds of each run from cover to cover. The player has to be on the screen all the time
 //   weapon     how often his weapon and its muzzle are visible while he fires
-//   hidden     how often his own body covers an enemy meanwhile
+//   hidden     how often his own body covers an enemy while he fires
 //   weapon on  how often his weapon covers the head or the chest of an enemy
 //   covered    how often an enemy in position is behind the buttons of the abilities, or outside the screen
 //
@@ -25,7 +25,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     /// <summary>Metres from the middle of the helmet to its side.</summary>
     const float Helmet = 0.15f;
 
-    /// <summary>While the player is in position, only one of so many frames is checked.</summary>
+    /// <summary>Frames from one check to the next while the player is in position. While he runs, every frame is checked.</summary>
     const int Apart = 8;
 
     /// <summary>The player is visible if his head, his chest or two of the other parts are.</summary>
@@ -35,7 +35,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>How often an enemy was not visible at each cover, and in which second first.</summary>
+    /// <summary>Where enemies were not visible: how often, and in which second for the first time.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

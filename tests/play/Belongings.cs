@@ -7,7 +7,7 @@ static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>Each row is for a player who has won so many levels, up to the next row.</summary>
+    /// <summary>The first number in a row is how many levels the player has won. A row is valid until the next one.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),

@@ -5,7 +5,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how bodies move in a fight: where the fallen lie, how fast units turn, how far the player looks out of cover.</summary>
+/// <summary>Measures how bodies move in a fight: where fallen units lie, how fast units turn, how far the player looks out of cover.</summary>
 sealed class BodyWatch
 {
     /// <summary>Seconds after the death of a unit in which its body comes to rest. Soon after that, it disappears.</summary>
@@ -38,7 +38,7 @@ sealed class BodyWatch
     /// <summary>Seconds from the last hit to the victory window, or null without a victory.</summary>
     public float? End { get; private set; }
 
-    /// <summary>How each unit fell, and which of its parts are inside which objects.</summary>
+    /// <summary>How each unit fell, and which parts of its body are inside other objects.</summary>
     public List<(string Who, string Fall, string Parts)> Fallen { get; } = [];
 
     /// <summary>Turns that were faster than <see cref="FastestTurn"/>.</summary>
@@ -56,7 +56,7 @@ sealed class BodyWatch
     /// <summary>Metres that an enemy's head, chest or hands moved within half a second. Enemies in cover are left out.</summary>
     public List<(string Who, string State, float Way)> Moves { get; } = [];
 
-    /// <summary>Faults that players would notice. One part inside an object is no fault, because colliders are larger than what is visible.</summary>
+    /// <summary>Faults that players would notice. One body part inside an object is no fault, because colliders are larger than what is drawn.</summary>
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
 
@@ -82,7 +82,7 @@ sealed class BodyWatch
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
             _bodies[unit] = body = new() { Ahead = ahead, At = at, Feet = feet };
-        if (Vector3.Distance(at, body.At) <= 0.5f)      // it was not put into another place
+        if (Vector3.Distance(at, body.At) <= 0.5f)      // otherwise a script has put the unit into another place
         {
             MeasureTurn(unit, figure, body.Ahead, ahead);
             MeasureFeet(unit, figure, body.Feet, feet);
@@ -171,7 +171,7 @@ sealed class BodyWatch
         return string.Join(", ", parts.Distinct());
     }
 
-    /// <summary>Whether a body must not lie inside the object. Vehicles and falling objects may cover it later.</summary>
+    /// <summary>Whether a body inside this object is a fault. Vehicles and falling objects are left out: they may have covered the body later.</summary>
     static bool IsSolid(Collider thing) => thing.Object.Layer == Layers.IndexOf("Wall") && thing.GetComponentInParent<UnitModelController>() == null
         && thing.GetComponentInParent<RigidBody>() is not { IsKinematic: false } && thing.GetComponentInParent<SplineFollower>() == null;
 

@@ -33,7 +33,7 @@ partial class GameDriver
     /// <summary>Objects that are red, because the player should shoot at them.</summary>
     static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
-    /// <summary>All objects of this kind that are not broken, and those that a sign points at.</summary>
+    /// <summary>All red objects that are not broken, and other objects that a sign points at.</summary>
     public static List<Entity> RedParts
     {
         get
@@ -42,7 +42,7 @@ partial class GameDriver
             var signs = Scenes.FindAll<UIFollowItem>().Select(static sign => sign.GetComponent<UpdatedAnchorToTarget>()!.Target).ToList();
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
             {
-                if (!part.Get<ecs.Health>().IsAlive)        // its object may be destroyed already
+                if (!part.Get<ecs.Health>().IsAlive)        // the object of a broken part may be destroyed already
                     continue;
                 if (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid) || signs.Exists(target => IsAt(target, part)))
                     found.Add(part);
@@ -51,7 +51,7 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Whether the target of a sign is the object itself, or a mark on it.</summary>
+    /// <summary>Whether a sign with this target points at the object itself, or at a mark on it.</summary>
     static bool IsAt(Transform? target, Entity part)
     {
         if (target is null || !target.IsAlive())
@@ -117,7 +117,7 @@ partial class GameDriver
     /// <summary>Whether the player's weapon fires on release.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
-    /// <summary>Returns the point at which a person would aim: the largest visible part of the enemy. Returns null if it is hidden.</summary>
+    /// <summary>Returns the point at which a person would aim: the largest visible part of the enemy. Returns null if no part is visible.</summary>
     public static Vector3? Look(Entity enemy)
     {
         if (enemy.Has<ecs.Shootable>())

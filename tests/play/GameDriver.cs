@@ -31,7 +31,7 @@ sealed partial class GameDriver : IDisposable
         Scenes.Load("loader");
     }
 
-    /// <summary>A part of error messages that the test causes on purpose. They do not end the game.</summary>
+    /// <summary>Errors that contain this text do not end the game, because the test causes them on purpose.</summary>
     public string? Expected { get; set; }
 
     /// <summary>Called before the level begins, to change the player's equipment, for example.</summary>
@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called instead of each frame, with a function that runs this frame.</summary>
+    /// <summary>Measures each frame: gets a function that runs the frame, and has to call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -77,7 +77,7 @@ sealed partial class GameDriver : IDisposable
         }
     }
 
-    /// <summary>Empty during the start of the game.</summary>
+    /// <summary>The visible windows. There are none while the game starts.</summary>
     static IReadOnlyList<Window> Windows => G.ECS == null ? [] : UI.GetVisibleStack();
 
     public static bool Sees(string window) => Windows.Any(seen => seen.Name == window);
@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
             return;
         }
         var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;
-        ComeOut();                                  // this runs a frame, in which the enemy may hide
+        ComeOut();                                  // runs a frame in which the enemy may hide, so its position was read before
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())
             Hide();

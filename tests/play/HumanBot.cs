@@ -6,7 +6,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, hides from red signs and comes out for yellow ones.</summary>
-/// <param name="isCurious">True to shoot at each object once, too, to see what it does.</param>
+/// <param name="isCurious">True to shoot also at barrels and other harmless objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
     /// <summary>Seconds that the bot loses for each dummy that looks like the enemy.</summary>
@@ -15,7 +15,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
     const float Patience = 5;
 
-    /// <summary>Seconds for which the bot keeps aiming at an enemy that ducks behind its hostage, because it looks out again.</summary>
+    /// <summary>Seconds for which the bot keeps aiming at an enemy that ducks behind its hostage. The enemy soon looks out again.</summary>
     const float Lurking = 1.8f;
 
     const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
@@ -31,13 +31,13 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
 
-    /// <summary>The direction in which the crosshair misses.</summary>
+    /// <summary>The direction in which the crosshair misses the target.</summary>
     Vector2 _side;
 
-    /// <summary>Seconds: of aiming at the target, out of cover, and until the bot comes out of cover again.</summary>
+    /// <summary>Seconds: for which the bot has aimed at the target, for which it has been out of cover, and until it comes out again.</summary>
     float _aimed, _out, _rest;
 
-    /// <summary>Seconds without a target: since the last one, and while the bot could have fought.</summary>
+    /// <summary>Seconds without a visible target: all of them, and only those in which the bot could have fought.</summary>
     float _blind, _unseen;
 
     /// <summary>Seconds for which each warning is visible: yellow signs, a red line, and a red ring; and seconds without a ring.</summary>
@@ -98,7 +98,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether the last target is gone or hidden, or something more important is visible. Red objects are more important than enemies.</summary>
+    /// <summary>Whether the last target has fallen or is hidden, or a more important one is visible. Red objects are more important than enemies.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -122,12 +122,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // The attacker is near, but may only be visible from outside the cover.
+            // A yellow sign announces an attacker that comes near, so the bot aims at a nearer enemy as soon as it sees one.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
         }
-        // A short pause does not count: one ring announces the rocket, and another is shown while it flies.
+        // A short time without a ring does not count: one ring announces a rocket, and another one is shown while the rocket flies.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
@@ -174,12 +174,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             driver.AimAt(aimsAtHead ? GameDriver.PartOf(_target, "Head") : point, _side * miss);
         }
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
-            _out = Exposure + 1;                    // lifts the finger, which fires
+            _out = Exposure + 1;                    // makes the bot lift its finger, which fires the weapon
     }
 
     bool AimsAtObject => _target.IsAlive && _target.Has<ecs.Shootable>();
 
-    /// <summary>Whether the bot has noticed a yellow sign, which asks for coming out of cover.</summary>
+    /// <summary>Whether the bot has noticed a yellow sign, which tells players to come out of cover.</summary>
     bool IsCalledOut => _yellow > Reaction;
 
     /// <summary>Whether the bot has noticed a red line or ring, and therefore hides.</summary>

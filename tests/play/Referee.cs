@@ -10,13 +10,13 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Finds faults that players would notice in a fight: units that walk through walls, hits without effect, shots from invisible enemies.</summary>
 sealed class Referee
 {
-    /// <summary>Metres: the height at which walls are searched, by how much a run may be too long, and the longest step in a frame.</summary>
+    /// <summary>Metres: the height at which walls are searched, the longest detour of a run, and the longest step in a frame.</summary>
     const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.45f;
 
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>The height, in metres, below which the fog hides a unit. It may come up in another place.</summary>
+    /// <summary>Metres. Below this height, fog hides a unit, so a script may put it into another place.</summary>
     const float Unseen = -2;
 
     /// <summary>Pixels around the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
@@ -44,10 +44,10 @@ sealed class Referee
 
     static bool IsSurelyHit(Entity aimedAt) => Around.All(aside => UnderAim(aside) == aimedAt);
 
-    /// <summary>Whether the boss cannot be hurt now. His health bar shows that.</summary>
+    /// <summary>Whether the boss cannot be hurt now, which his health bar shows.</summary>
     static bool IsLocked => UI.GetWindow<GoalsWindow>() is { } goals && goals.Transform.FindRecursive("Locked") is { Object.ActiveInScene: true };
 
-    /// <summary>Finds the faults of a frame. Must be called after it.</summary>
+    /// <summary>Finds the faults of the last frame. Must be called after each frame.</summary>
     public void After()
     {
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
@@ -60,7 +60,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // A medic may have revived the enemy in the same frame. Then it has more health than before, although it was hit.
+        // More health than before is no fault: a medic may have revived the enemy in the same frame.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
@@ -126,7 +126,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>False for the shield of an enemy, for vehicles, and for what has fallen down. Units may seem to walk through them.</summary>
+    /// <summary>Whether no unit can pass the object. False for the shield of an enemy, for vehicles, and for objects that have fallen down.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
@@ -134,7 +134,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether something that moves covers the enemy only for a moment: a machine, or another unit.</summary>
+    /// <summary>Whether a vehicle or another unit covers the enemy, which lasts only for a moment.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);

@@ -20,7 +20,7 @@ sealed class SignWatch : ICanvasPainter
 
     readonly List<Word> _words = [];
 
-    /// <summary>Seconds for which the second text covered the first.</summary>
+    /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
     /// <summary>Seconds in which texts rose from hits, such as damage numbers.</summary>
