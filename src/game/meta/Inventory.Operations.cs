@@ -91,8 +91,17 @@ public sealed partial class Inventory
     /// <summary>Returns the index of an item that is equal to this one, except that it may be new. The index is invalid if there is none.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
-    public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
-        entry.ProtoId == protoID && !entry.IsFull() && (entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount));
+    public Index FindUnfilledItemIdx(uint protoID, long requiredAmount)
+    {
+        return protoID == 0 ? default : FindItemIdx(HasRoom);
+
+        bool HasRoom(Item entry)
+        {
+            if (entry.ProtoId != protoID || entry.IsFull())
+                return false;
+            return entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount;
+        }
+    }
 
     /// <summary>Returns the index of the smallest stack that is large enough. If there are several, prefers one that is equal in every detail.</summary>
     public Index FindConsumableItemIdx(Item item)

@@ -47,7 +47,11 @@ public sealed partial class Inventory
 
         public bool Slot => Type == TYPE_SLOT;
 
-        public override string ToString() => $"{(!Valid ? "invalid" : Slot ? "slots" : "stocks")}[{Idx}]";
+        public override string ToString()
+        {
+            string list = Slot ? "slots" : "stocks";
+            return $"{(Valid ? list : "invalid")}[{Idx}]";
+        }
     }
 
     public void Init(int initTotalSlots, int maxSlots, int slotsPerUpgrade, string? upgradeConfStrId)

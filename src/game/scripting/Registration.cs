@@ -291,10 +291,11 @@ public sealed class Registration
     {
         int depth = 0;
         for (int i = open; ; i++)
-            if (text[i] == '(')
-                depth++;
-            else if (text[i] == ')' && --depth == 0)
+        {
+            depth += DepthOf(text[i]);
+            if (text[i] == ')' && depth == 0)
                 return i;
+        }
     }
 
     static IEnumerable<string> SplitTop(string text)
@@ -302,7 +303,7 @@ public sealed class Registration
         int depth = 0, start = 0;
         for (int i = 0; i < text.Length; i++)
         {
-            depth += text[i] == '(' ? 1 : text[i] == ')' ? -1 : 0;
+            depth += DepthOf(text[i]);
             if (text[i] != ',' || depth > 0)
                 continue;
             yield return text[start..i].Trim();
@@ -311,6 +312,8 @@ public sealed class Registration
         if (text.Trim().Length > 0)
             yield return text[start..].Trim();
     }
+
+    static int DepthOf(char bracket) => bracket switch { '(' => 1, ')' => -1, _ => 0 };
 }
 
 /// <summary>Finds the C# class that scripts know by a name.</summary>

@@ -64,8 +64,7 @@ public sealed class LocalSettings
     {
         try
         {
-            return Read(ServicesFile, static name => ServiceNames.Any(known => known[^1] == '.' ? name.StartsWith(known, StringComparison.Ordinal) : name == known)
-                ? ValueFormat.Token : null, isSecret: true);
+            return Read(ServicesFile, static name => IsServiceName(name) ? ValueFormat.Token : null, isSecret: true);
         }
         catch (Exception failure) when (failure is FormatException || Files.IsFailure(failure))
         {
@@ -73,6 +72,9 @@ public sealed class LocalSettings
             return new(null);
         }
     }
+
+    static bool IsServiceName(string name) =>
+        ServiceNames.Any(known => known[^1] == '.' ? name.StartsWith(known, StringComparison.Ordinal) : name == known);
 
     sealed class Cache
     {

@@ -16,7 +16,11 @@ public sealed class IsoDepth : Component
         EnsureOffsetOrderApplied();
     }
 
-    public void AssignOrderToRenderers(int order) => IsoDepthDynamic.Apply(this, curr_order = order);
+    public void AssignOrderToRenderers(int order)
+    {
+        curr_order = order;
+        IsoDepthDynamic.Apply(this, order);
+    }
 
     protected override void OnEnabled() => EnsureOffsetOrderApplied();
 
@@ -48,8 +52,10 @@ public sealed class IsoDepthDynamic : Component
     protected override void OnUpdate()
     {
         int order = CalcOrder(Transform.Position) + offset_order;
-        if (order != curr_order)
-            Apply(this, curr_order = order);
+        if (order == curr_order)
+            return;
+        curr_order = order;
+        Apply(this, order);
     }
 }
 

@@ -156,8 +156,10 @@ sealed class BodyPoser
     {
         get
         {
+            if (IsAimedAt)
+                return true;
             bool isHurt = IsWeak || _hurt > 0;
-            return IsAimedAt || (isHurt && Edge != null);
+            return isHurt && Edge != null;
         }
     }
 
@@ -206,8 +208,8 @@ sealed class BodyPoser
             Act("stagger", 0, 0.05f);
         else
         {
-            string move = isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front";
-            _figure.Add(move, (0.7f + 2 * part) * Flinching);
+            string fromSide = side switch { < -0.5f => "flinch-left", > 0.5f => "flinch-right", _ => "flinch-front" };
+            _figure.Add(isHead ? "flinch-head" : fromSide, (0.7f + 2 * part) * Flinching);
         }
         _hurt = 1;
     }

@@ -81,7 +81,8 @@ public sealed class LoseCameraAnchor : Component
         _untilSearch = 0;
         _approached = 0;
         _distance = 1;
-        _start = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
+        _start = Camera.Main?.Transform.Position ?? Transform.Position;
+        Transform.Position = _start;
     }
 
     /// <summary>Returns how much of the line from the chest to the camera is free of walls: 1 is all of it. Returns at least Nearest.</summary>

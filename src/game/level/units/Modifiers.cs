@@ -124,7 +124,8 @@ namespace ecs
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
-            _active!.Add(new(++id_increment, conf, tag));
+            id_increment++;
+            _active!.Add(new(id_increment, conf, tag));
             return id_increment;
         }
 
@@ -133,12 +134,17 @@ namespace ecs
         /// <summary>Removes the latest modifier with the same values. Returns whether there was one.</summary>
         public bool Remove(ConfModifier conf)
         {
-            int known = (_active ??= []).FindLastIndex(entry => entry.conf.type == conf.type
-                && MathF.Abs(entry.conf.value - conf.value) <= 0.001f && MathF.Abs(entry.conf.ttl_sec - conf.ttl_sec) <= 0.001f);
+            _active ??= [];
+            int known = _active.FindLastIndex(HasSameValues);
             if (known < 0)
                 return false;
             RemoveAt(known);
             return true;
+
+            bool HasSameValues(ActiveModifier other) =>
+                other.conf.type == conf.type && IsAbout(other.conf.value, conf.value) && IsAbout(other.conf.ttl_sec, conf.ttl_sec);
+
+            static bool IsAbout(float a, float b) => MathF.Abs(a - b) <= 0.001f;
         }
 
         public void RemoveAt(int index)

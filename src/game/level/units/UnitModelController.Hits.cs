@@ -48,7 +48,11 @@ public sealed partial class UnitModelController
     public List<Collider> GetHitColliders() => [.. _hitReaction.Points.Select(point => point.Collider!).Distinct()];
 
     [NotForScripts]
-    public bool TryGetEffectorFromCollider(Collider? collider, out HitPoint? effector) => (effector = _hitReaction.Find(collider)) != null;
+    public bool TryGetEffectorFromCollider(Collider? collider, out HitPoint? effector)
+    {
+        effector = _hitReaction.Find(collider);
+        return effector != null;
+    }
 
     public Collider? GetColliderFromEffector(string name) => _hitReaction.Find(name)?.Collider;
 

@@ -17,7 +17,8 @@ namespace Korvel.Vosk
             Tweens.Float(0, 1, time, part =>
             {
                 _lineRenderer.StartColor = _lineRenderer.EndColor = Color.Lerp(Color.Clear, Red, part);
-                _glow?.StartColor = _glow.EndColor = Color.Lerp(Color.Clear, Glow, part);
+                if (_glow is not null)
+                    _glow.StartColor = _glow.EndColor = Color.Lerp(Color.Clear, Glow, part);
             }).Eased(Ease.InQuad).OwnedBy(this);
         }
 

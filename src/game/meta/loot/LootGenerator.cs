@@ -27,7 +27,10 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
                 continue;
             int chosen = 0;
             while (chosen < rows.Count - 1 && drawn >= rows[chosen].weight)
-                drawn -= (int)rows[chosen++].weight;
+            {
+                drawn -= (int)rows[chosen].weight;
+                chosen++;
+            }
             result.AddRange(GetLootItem(rows[chosen], depth));
             rows.RemoveAt(chosen);
         }

@@ -120,8 +120,9 @@ public static class LootHelper
     {
         var own = sheet.items.FindAll(static row => row.type == EnumLootType.TAG_AFFIX);
         int drawn = Math.Min((int)sheet.amount, own.Count(static row => row.weight > 0));
-        return drawn + own.Count(static row => row.weight == 0)
-            + sheet.items.Where(static row => row.type is EnumLootType.LOOT_SHEET or EnumLootType.GENERATE_SHEET).Sum(static row => CountAffixes(G.Configs.Get<ConfLootSheet>(row.item)));
+        int always = own.Count(static row => row.weight == 0);
+        var inner = sheet.items.Where(static row => row.type is EnumLootType.LOOT_SHEET or EnumLootType.GENERATE_SHEET);
+        return drawn + always + inner.Sum(static row => CountAffixes(G.Configs.Get<ConfLootSheet>(row.item)));
     }
 
     public static ConfTiersInfo GetTiersInfo() => G.Configs.Get<ConfTiersInfo>("@item_info/tiers_info");

@@ -192,9 +192,14 @@ public class LootBase : Component
     {
         if (_view == null)
             return;
-        float height = _view.GetComponent<Collider>() is { } collider ? collider.Bounds.Size.Y
-            : _view.GetComponent<Renderer>()?.ShapeBox is { } seen ? seen.Size.Y * _view.WorldScale.Y : 0;
-        _view.LocalPosition = _view.LocalPosition.WithY(height / 2);
+        _view.LocalPosition = _view.LocalPosition.WithY(HeightOf(_view) / 2);
+    }
+
+    static float HeightOf(Transform view)
+    {
+        if (view.GetComponent<Collider>() is { } collider)
+            return collider.Bounds.Size.Y;
+        return view.GetComponent<Renderer>()?.ShapeBox is { } box ? box.Size.Y * view.WorldScale.Y : 0;
     }
 
     void HopTwice(Sequence sequence, Vector3 start, Vector3 way, float power)

@@ -63,7 +63,8 @@ public sealed class LocationStarQuest
     public void FinishActiveStage()
     {
         GetActiveStage().SetFinished();
-        G.LMemory.SetInt(_key, ++_activeStage);
+        _activeStage++;
+        G.LMemory.SetInt(_key, _activeStage);
     }
 
     public void Save(DataGame data)

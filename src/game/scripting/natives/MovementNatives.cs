@@ -110,9 +110,13 @@ public static class MovementNatives
         var (own, target) = (rider.spline!, spline.Get<ecs.DTPath>().Spline!);
         foreach (var (node, _) in own.NodesBetween((own.Project(rider.Transform.Position) + ahead) % 1, 1))
             foreach (var connection in node.Connections)
-                if (!ReferenceEquals(connection.Spline, own)
-                    && connection.Spline.NodesBetween(0, 1) is { Count: > 1 } nodes && nodes.Exists(other => other.Node.Find(target) != null))
+            {
+                if (ReferenceEquals(connection.Spline, own))
+                    continue;
+                var nodes = connection.Spline.NodesBetween(0, 1);
+                if (nodes.Count > 1 && nodes.Exists(other => other.Node.Find(target) != null))
                     return [connection.Spline, target];
+            }
         return [];
     }
 

@@ -55,10 +55,12 @@ public static class TweenNatives
         var wait = CoroutinePool.New<TweenWait>(vm);
         foreach (var renderer in agent.Get<ecs.TRS>().tfm!.GetComponentsInChildren<Renderer>())
             foreach (var material in renderer.Materials)
-                wait.For(Tweens.Float(() => material.GetColor(Paint).A, alpha => material.SetColor(Paint, material.GetColor(Paint).WithAlpha(alpha)), 0, time)
-                    .OwnedBy(renderer));
+                wait.For(FadeOut(material, time).OwnedBy(renderer));
         return wait;
     }
+
+    static Tween FadeOut(Material material, float time) =>
+        Tweens.Float(() => material.GetColor(Paint).A, alpha => material.SetColor(Paint, material.GetColor(Paint).WithAlpha(alpha)), 0, time);
 
     static TweenWait Play(VM vm, Transform subject, Ease easing, Tween tween) =>
         CoroutinePool.New<TweenWait>(vm).For(tween.Eased(easing).OwnedBy(subject));

@@ -122,7 +122,8 @@ public static partial class Ads
         TodayIntersCount++;
         Preferences.SetString(LAST_INTER_DATE_KEY, today);
         own.InterstitialShowRequested?.Invoke(placement);
-        Preferences.SetInt(INTERSTITIAL_PREFS_KEY, ++own.InterstitialShowedCount);
+        own.InterstitialShowedCount++;
+        Preferences.SetInt(INTERSTITIAL_PREFS_KEY, own.InterstitialShowedCount);
         own.InterShowedCountChange?.Invoke(own.InterstitialShowedCount);
     }
 

@@ -107,7 +107,11 @@ public struct CrossPromoHalyardConfig
 
     public static CrossPromoHalyardConfig Get() => RemoteRule.Get(RemoteConfigs.CROSS_PROMO_CONFIG, Default, "CrossPromo halyard conf");
 
-    public readonly bool NeedShow(CrossPromoHalyard crossPromo) =>
-        enabled && Save.Progress.GetCompletedLevels() > level_start
-        && (interval == 0 ? crossPromo.SessionAdsCounter : crossPromo.SessionAdsCounter % interval) == 0;
+    public readonly bool NeedShow(CrossPromoHalyard crossPromo)
+    {
+        if (!enabled || Save.Progress.GetCompletedLevels() <= level_start)
+            return false;
+        int shown = crossPromo.SessionAdsCounter;
+        return interval == 0 ? shown == 0 : shown % interval == 0;
+    }
 }

@@ -62,7 +62,8 @@ public sealed class ClipPlayer : IClipPlayer
         int count = (int)(location.finish_level_index - location.start_level_index) + 1;
         for (int i = 0; i < count; i++)
         {
-            var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen++ % count];
+            var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen % count];
+            _chosen++;
             if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
                 return level;
         }

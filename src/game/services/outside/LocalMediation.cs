@@ -72,7 +72,8 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
             string? reason = "there is no video";
             try
             {
-                if (IsReady = await clips.Prepare())
+                IsReady = await clips.Prepare();
+                if (IsReady)
                     reason = null;
             }
             catch (Exception failure)

@@ -151,14 +151,16 @@ public sealed class ImpressionAchivements : Component
         if (instanceName == "rewarded video")
         {
             userRewardedAdRevenue += revenue;
-            userRewardedECPM = userRewardedAdRevenue / ++userRewardedImpressions * 1000;
+            userRewardedImpressions++;
+            userRewardedECPM = userRewardedAdRevenue / userRewardedImpressions * 1000;
             Services.CloudAnalytics.Send("ad_reward");
             StoreRewarded();
         }
         else if (instanceName == "fullscreen")
         {
             userInterAdRevenue += revenue;
-            userInterECPM = userInterAdRevenue / ++userInterImpressions * 1000;
+            userInterImpressions++;
+            userInterECPM = userInterAdRevenue / userInterImpressions * 1000;
             StoreInterstitial();
         }
     }

@@ -22,7 +22,12 @@ public sealed class Saveable<T>(string inName, T defaultValue)
     /// <summary>Reads the preferences each time, so do not use it in every frame.</summary>
     public T value
     {
-        get => IsSetted ? _value = Read() : _value;
+        get
+        {
+            if (IsSetted)
+                _value = Read();
+            return _value;
+        }
         set
         {
             if (!EqualityComparer<T>.Default.Equals(value, _value))

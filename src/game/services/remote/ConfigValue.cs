@@ -20,8 +20,8 @@ public readonly partial struct RemoteConfigValue(object data) : IConfigValue
     public string StringValue { get; } = Convert.ToString(
         data ?? throw new ArgumentNullException(nameof(data), "[Korvel] Argument data is NULL! Pass it in constructor."), CultureInfo.InvariantCulture)!;
 
-    public bool BooleanValue => True().IsMatch(StringValue) || (False().IsMatch(StringValue) ? false
-        : throw new FormatException($"[Korvel] RemoteDataValue \"{StringValue}\" is not a boolean value."));
+    public bool BooleanValue => IsBoolean ? True().IsMatch(StringValue)
+        : throw new FormatException($"[Korvel] RemoteDataValue \"{StringValue}\" is not a boolean value.");
 
     public bool IsBoolean => True().IsMatch(StringValue) || False().IsMatch(StringValue);
 

@@ -287,8 +287,9 @@ namespace Korvel.Vosk
             base.Process(entity);
             entity.Add<ecs.DamageableTag>();
             entity.Set(new ecs.DamageableColliders { Colliders = [.. _cols] });
-            bool isCover = GetComponent<ecs.CoverAuthoringComponent>() != null;
-            float health = isCover ? StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1) : _health;
+            float health = _health;
+            if (GetComponent<ecs.CoverAuthoringComponent>() != null)
+                health = StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1);
             entity.Set(new ecs.Health { Current = health, Max = health, IsImmortal = _isImmortal });
             entity.Get<ecs.DamageResolver>().Resolver = data.Config!.damage_resolver;
         }
