@@ -137,7 +137,7 @@ public sealed class BodyMove
             int next = Next(at);
             var (from, to) = (_steps[next - 1], _steps[next]);
             float part = Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1);
-            bool passesThrough = to.Pace == Pace.Flow || (to.Pace == Pace.Soft && from.Pace == Pace.Flow);
+            bool passesThrough = (from.Pace, to.Pace) is (_, Pace.Flow) or (Pace.Flow, Pace.Soft);
             into[handle] = passesThrough
                 ? Curve(handle, next, part)
                 : Way(handle, from.Pose, to.Pose, part, to.Pace);

@@ -80,15 +80,17 @@ public sealed partial class FigureBody
             sole.IsDown = isDown;
             at += sole.Off * (1 - part * part * (3 - 2 * part));
 
-            // The foot comes down on the heel, lies flat, and leaves the ground over the ball. The point that touches the ground does not move.
-            float down = phase / stands;
-            float pitch = !isDown ? 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part)
-                : down < 0.2f ? 8 - 40 * down : -28 * MathF.Pow(Math.Max(0, (down - 0.6f) / 0.4f), 2);
-            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);
+            float pitch = isDown ? PitchOnGround(phase / stands) : PitchInAir(part, lift);
+            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);       // this point does not move while it is on the ground
             at += (touches - Vector3.TransformNormal(touches, Angles.Turn(0, pitch))) * (1 - lift);
             pose[foot] = Vector3.Lerp(pose[foot], at, begun);
             pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), begun);
         }
+
+        // The foot comes down on the heel, lies flat, and leaves the ground over the ball.
+        static float PitchOnGround(float part) => part < 0.2f ? 8 - 40 * part : -28 * MathF.Pow(Math.Max(0, (part - 0.6f) / 0.4f), 2);
+
+        static float PitchInAir(float part, float lift) => 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part);
 
         Vector3 ToWorld(Vector3 table) => Transform.ToWorldPoint((table + _offset) * new Vector3(1, 1, -1));
         Vector3 ToTable(Vector3 world) => Transform.ToLocalPoint(world) * new Vector3(1, 1, -1) - _offset;

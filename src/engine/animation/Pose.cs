@@ -138,8 +138,9 @@ public sealed class Pose
         static Handle Opposite(Handle handle)
         {
             string name = handle.ToString();
-            return name.StartsWith("Left", StringComparison.Ordinal) && Enum.TryParse<Handle>("Right" + name[4..], out var right) ? right
-                : name.StartsWith("Right", StringComparison.Ordinal) ? Enum.Parse<Handle>("Left" + name[5..]) : handle;
+            if (name.StartsWith("Left", StringComparison.Ordinal) && Enum.TryParse<Handle>("Right" + name[4..], out var right))
+                return right;
+            return name.StartsWith("Right", StringComparison.Ordinal) ? Enum.Parse<Handle>("Left" + name[5..]) : handle;
         }
 
         static Vector3 Mirrored(Handle handle, Vector3 value) => handle switch

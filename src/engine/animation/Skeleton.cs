@@ -91,7 +91,8 @@ public sealed class Skeleton
         if (held > 0)
         {
             // The grips are those of a right-handed figure. For a left-handed one, they are mirrored.
-            var hold = trigger > 0.5f ? RightHold : HandsTogether ? LeftClosedHold : LeftHold;
+            var leftHold = HandsTogether ? LeftClosedHold : LeftHold;
+            var hold = trigger > 0.5f ? RightHold : leftHold;
             if (left == trigger > 0.5f)
                 hold = Mirror * hold * Mirror;
             turn = held >= 1 ? hold * weapon : Matrix4x4.CreateFromQuaternion(Quaternion.Slerp(TurnOf(turn), TurnOf(hold * weapon), held));

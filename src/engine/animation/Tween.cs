@@ -175,7 +175,8 @@ public sealed class Sequence
         {
             var (start, end, tween, call) = _parts[i];
             bool isLater = at < start && part < 1;
-            bool isOver = tween is { IsActive: false } || (call != null && _reached > start);
+            bool wasCalled = call != null && _reached > start;
+            bool isOver = wasCalled || tween is { IsActive: false };
             if (isLater || isOver)
                 continue;
             if (call != null)
@@ -256,8 +257,9 @@ public sealed class Tweens
     public static Tween PunchScale(Transform subject, float strength, float seconds, int swings = 10)
     {
         var from = Vector3.One;
-        return new Tween(seconds, part => subject.LocalScale = from * (1 + strength * (1 - part) * MathF.Sin(part * swings * MathF.PI) * (part < 1 ? 1 : 0)),
-            () => from = subject.LocalScale).Eased(Ease.Linear).OwnedBy(subject);
+        return new Tween(seconds, part => subject.LocalScale = from * ScaleAt(part), () => from = subject.LocalScale).Eased(Ease.Linear).OwnedBy(subject);
+
+        float ScaleAt(float part) => part < 1 ? 1 + strength * (1 - part) * MathF.Sin(part * swings * MathF.PI) : 1;
     }
 
     /// <summary>Calls a function after some seconds of scaled time.</summary>

@@ -12,15 +12,17 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
 {
     public static Layer Read(TableLine line)
     {
-        bool noise = line.Word == "noise";
-        float from = noise ? 0 : line.Number(1), low = line.Number("low", 0);
-        return new(noise ? Wave.Noise : Enum.TryParse<Wave>(line.Text(0), ignoreCase: true, out var wave) ? wave : throw line.Wrong($"there is no tone '{line.Text(0)}'"),
-            from, noise ? 0 : line.Number(2, from),
+        bool isNoise = line.Word == "noise";
+        float from = isNoise ? 0 : line.Number(1), low = line.Number("low", 0);
+        return new(isNoise ? Wave.Noise : ReadTone(line), from, isNoise ? 0 : line.Number(2, from),
             line.Number("glide", 0.05f), line.Number("at", 0), line.Number("attack", 0.001f), line.Number("fall", 0),
             line.Number("release", 0.03f), line.Number("volume", 1), low, line.Number("low-to", low), line.Number("low-glide", 0.1f),
             line.Number("high", 0), line.Number("peak", 0.7f), line.Number("drive", 0), line.Count("voices", 1), line.Number("spread", 0),
             Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
     }
+
+    static Wave ReadTone(TableLine line) =>
+        Enum.TryParse<Wave>(line.Text(0), ignoreCase: true, out var wave) ? wave : throw line.Wrong($"there is no tone '{line.Text(0)}'");
 
     /// <summary>Returns a slightly different version of the layer, so that a sound is not the same each time.</summary>
     /// <param name="isTuned">True to keep the pitch.</param>
@@ -63,7 +65,9 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
     public Recipe Vary(int take)
     {
         var random = new Random(take);
-        return this with { Notes = [.. Notes.Select(note => note with { Instrument = [.. note.Instrument.Select(layer => layer.Vary(random, IsTuned))] })] };
+        return this with { Notes = [.. Notes.Select(VaryNote)] };
+
+        Note VaryNote(Note note) => note with { Instrument = [.. note.Instrument.Select(layer => layer.Vary(random, IsTuned))] };
     }
 
     static IEnumerable<Note> Score(TableLine music)

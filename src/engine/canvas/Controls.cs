@@ -69,7 +69,9 @@ public class Button : Component, IPointerTarget
         get
         {
             float part = Maths.Clamp01((float)(Host.Current.Clock.UnscaledTime - _changed) / 0.08f);
-            return _down ? part : _changed < 0 ? 0 : 1 - part;
+            if (_down)
+                return part;
+            return _changed < 0 ? 0 : 1 - part;
         }
     }
 

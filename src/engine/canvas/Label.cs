@@ -167,8 +167,12 @@ public sealed class Label : Graphic
     {
         int last = first;
         width = 0;
-        while (last < _pieces.Count && (last == first || !_pieces[last].BreaksLine))
-            width += _pieces[last++].Width * height;
+        for (; last < _pieces.Count; last++)
+        {
+            if (last > first && _pieces[last].BreaksLine)
+                break;
+            width += _pieces[last].Width * height;
+        }
         return last;
     }
 
@@ -266,7 +270,7 @@ public sealed class Label : Graphic
         switch (name)
         {
             case "color":
-                color = Color.TryParse(value, out var read) ? read : Shapes.Palette.TryFind(value) is { } named ? new(named.X, named.Y, named.Z, 1) : null;
+                color = ReadColor(value);
                 break;
             case "/color":
                 color = null;
@@ -287,6 +291,14 @@ public sealed class Label : Graphic
                 breaks = false;
                 break;
         }
+    }
+
+    /// <summary>Reads a color that is written as a number, such as #FFFFFF, or as a name from the palette. Returns null if it is neither.</summary>
+    static Color? ReadColor(string value)
+    {
+        if (Color.TryParse(value, out var number))
+            return number;
+        return Shapes.Palette.TryFind(value) is { } named ? new(named.X, named.Y, named.Z, 1) : null;
     }
 
     /// <summary>Returns the color of an icon, as in &lt;sprite=0 color=#FFFFFF&gt;, or null.</summary>

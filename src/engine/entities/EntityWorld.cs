@@ -139,7 +139,8 @@ public sealed class EntityWorld
     {
         ref var slot = ref _slots[id];
         slot.InUse = false;
-        if (++slot.Generation == 0)
+        slot.Generation++;
+        if (slot.Generation == 0)
             slot.Generation = 1;
         _free.Push(id);
     }

@@ -102,7 +102,8 @@ public sealed class Filter
 
     void EndWalk()
     {
-        if (--_walks > 0 || _waiting.Count == 0)
+        _walks--;
+        if (_walks > 0 || _waiting.Count == 0)
             return;
         foreach (var (entity, joins) in _waiting)
             if (joins)

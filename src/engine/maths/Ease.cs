@@ -46,9 +46,11 @@ public static class Easing
 
     static float Bounce(float t) => t switch
     {
-        < 1 / 2.75f => 7.5625f * t * t,
-        < 2 / 2.75f => 7.5625f * (t -= 1.5f / 2.75f) * t + 0.75f,
-        < 2.5f / 2.75f => 7.5625f * (t -= 2.25f / 2.75f) * t + 0.9375f,
-        _ => 7.5625f * (t -= 2.625f / 2.75f) * t + 0.984375f,
+        < 1 / 2.75f => Arc(t),
+        < 2 / 2.75f => Arc(t - 1.5f / 2.75f) + 0.75f,
+        < 2.5f / 2.75f => Arc(t - 2.25f / 2.75f) + 0.9375f,
+        _ => Arc(t - 2.625f / 2.75f) + 0.984375f,
     };
+
+    static float Arc(float t) => 7.5625f * t * t;
 }

@@ -31,8 +31,8 @@ public static class Maths
     {
         var difference = to - from;
         float length = difference.Length();
-        bool arrives = length == 0 || (step >= 0 && length <= step);
-        return arrives ? to : from + difference / length * step;
+        bool isWithinStep = step >= 0 && length <= step;
+        return length == 0 || isWithinStep ? to : from + difference / length * step;
     }
 
     /// <summary>Returns 1 or −1. The sign of 0 is 1.</summary>

@@ -38,8 +38,11 @@ public sealed class NavAgent : Component
         {
             float length = 0;
             var from = Transform.Position;
-            for (int i = _next; i < _path.Count; from = _path[i++])
+            for (int i = _next; i < _path.Count; i++)
+            {
                 length += Vector3.Distance(from, _path[i]);
+                from = _path[i];
+            }
             return length;
         }
     }
@@ -55,12 +58,15 @@ public sealed class NavAgent : Component
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;
-        for (int i = _next; i < _path.Count; from = _path[i++])
+        for (int i = _next; i < _path.Count; i++)
+        {
             if (NavMesh.Blocks(person, new(from.X, from.Z), new(_path[i].X, _path[i].Z)))
             {
                 Destination = _destination;
                 return;
             }
+            from = _path[i];
+        }
     }
 
     protected internal override void OnEnabled() => NavMesh.Current.Walkers.Add(this);

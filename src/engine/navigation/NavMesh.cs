@@ -168,7 +168,9 @@ public sealed class NavMesh
             for (int i = 0; i < count; i++)
             {
                 bool isReached = !_closed[i] && _cost[i] < float.MaxValue;
-                if (isReached && (next < 0 || Guess(i) < Guess(next)))
+                if (!isReached)
+                    continue;
+                if (next < 0 || Guess(i) < Guess(next))
                     next = i;
             }
             if (next < 0 || Guess(next) >= best)
@@ -199,8 +201,13 @@ public sealed class NavMesh
 
         bool IsFree(Vector2 a, Vector2 b) => NavMesh.IsFree(floor.Walls, a, b) && NavMesh.IsFree(_around, a, b);
 
-        bool Connects(int a, int b) => a < floor.Corners.Count && b < floor.Corners.Count
-            ? floor.Connects(a, b) && NavMesh.IsFree(_around, _nodes[a], _nodes[b]) : IsFree(_nodes[a], _nodes[b]);
+        bool Connects(int a, int b)
+        {
+            bool areCornersOfWalls = a < floor.Corners.Count && b < floor.Corners.Count;
+            if (!areCornersOfWalls)
+                return IsFree(_nodes[a], _nodes[b]);
+            return floor.Connects(a, b) && NavMesh.IsFree(_around, _nodes[a], _nodes[b]);
+        }
     }
 
     /// <summary>Whether no obstacle is between two points. An obstacle that contains one of the points does not count.</summary>

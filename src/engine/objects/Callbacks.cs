@@ -75,7 +75,8 @@ sealed class CallList(int kind)
                 host.Report(failure, $"{component.GetType().Name}.{name} of \"{component.Name}\"");
             }
         }
-        if (--_walks == 0 && _gaps > 0)
+        _walks--;
+        if (_walks == 0 && _gaps > 0)
             Close();
     }
 

@@ -47,7 +47,8 @@ public sealed partial class Physics
     {
         foreach (var (body, met) in _collisions)
         {
-            var (mine, other) = (body.OrNull()?.GetComponent<Collider>(), met as Collider ?? (met as RigidBody).OrNull()?.GetComponent<Collider>());
+            var mine = body.OrNull()?.GetComponent<Collider>();
+            var other = met as Collider ?? (met as RigidBody).OrNull()?.GetComponent<Collider>();
             if (!body.IsAlive() || !other.IsAlive())
                 continue;
             var point = other.ClosestPoint(body.Position);
@@ -143,8 +144,12 @@ public sealed partial class Physics
         }
 
         /// <summary>Whether others can collide with this part. A body that physics moves collides as a whole, so its single colliders do not count.</summary>
-        static bool CanMeet(Component part) => part is RigidBody body ? !body.IsKinematic
-            : part is Collider { IsTrigger: false } collider && collider.AttachedBody is null or { IsKinematic: true };
+        static bool CanMeet(Component part)
+        {
+            if (part is RigidBody body)
+                return !body.IsKinematic;
+            return part is Collider { IsTrigger: false } collider && collider.AttachedBody is null or { IsKinematic: true };
+        }
 
         static object? ColliderOf(Component part) => part as Collider ?? part.GetComponent<Collider>();
     }

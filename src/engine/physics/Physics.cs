@@ -144,8 +144,12 @@ public sealed partial class Physics : IDisposable
     [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "InternalContacts")]
     static extern ref HashSet<Arbiter> ContactsOf(Jitter2.Dynamics.RigidBody body);
 
-    static bool IsWanted(Collider collider, int layers, bool triggers) =>
-        (layers & 1 << collider.Object.Layer) != 0 && (triggers || !collider.IsTrigger);
+    static bool IsWanted(Collider collider, int layers, bool triggers)
+    {
+        if (collider.IsTrigger && !triggers)
+            return false;
+        return (layers & 1 << collider.Object.Layer) != 0;
+    }
 
     static Collider? ColliderOf(IDynamicTreeProxy? proxy) => (proxy as RigidBodyShape)?.RigidBody?.Tag as Collider;
 }

@@ -18,7 +18,15 @@ public sealed class ColorGrade : Component
     [Authored] public bool IgnoresTimeScale;
 
     /// <summary>From 0 to 1: how far it is faded in.</summary>
-    public float Strength => _time < Comes ? _time / Comes : Goes <= 0 ? 1 : Maths.Clamp01(1 - (_time - Comes - Stays) / Goes);
+    public float Strength
+    {
+        get
+        {
+            if (_time < Comes)
+                return _time / Comes;
+            return Goes <= 0 ? 1 : Maths.Clamp01(1 - (_time - Comes - Stays) / Goes);
+        }
+    }
 
     protected internal override void OnEnabled()
     {

@@ -58,10 +58,12 @@ public sealed class Effects
     internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, bool follows = false, float seconds = 0, float delay = 0)
     {
         var table = Tables.Has("effects") ? Tables.Read("effects").Find(name) : null;
+        float length = seconds > 0 ? seconds : table?.Number("seconds", 0.25f) ?? 0.25f;
+        _seed++;
         var effect = new RunningEffect
         {
-            Name = name, Position = position, Direction = direction, Start = start, Follows = loops || follows ? start : null, Loops = loops, Seed = ++_seed,
-            Length = seconds > 0 ? seconds : table?.Number("seconds", 0.25f) ?? 0.25f, Age = -delay,
+            Name = name, Position = position, Direction = direction, Start = start, Follows = loops || follows ? start : null, Loops = loops, Seed = _seed,
+            Length = length, Age = -delay,
         };
         _running.Add(effect);
         return effect;

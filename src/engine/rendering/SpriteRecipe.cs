@@ -9,11 +9,13 @@ public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vec
     float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays, bool IsFlat)
 {
     public static SpriteRecipe Read(TableLine line) => new(
-        Enum.TryParse<SpriteShape>(line.Word, ignoreCase: true, out var shape) ? shape : throw line.Wrong("there is no such sprite"), line.Count("many", 1),
-        new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
+        ReadShape(line), line.Count("many", 1), new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
         line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0), line.Number("aside", 0),
         line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
         Turned(line.Vector("drift", default)), Turned(line.Vector("lean", default)), line.Text("stays") == "yes", line.Text("flat") == "yes");
+
+    static SpriteShape ReadShape(TableLine line) =>
+        Enum.TryParse<SpriteShape>(line.Word, ignoreCase: true, out var shape) ? shape : throw line.Wrong("there is no such sprite");
 
     /// <summary>Converts a direction from tables, where forward is −z, to scenes, where it is +z.</summary>
     static Vector3 Turned(Vector3 direction) => direction with { Z = -direction.Z };

@@ -181,9 +181,10 @@ public sealed class RayTree
         _cut.Add(default);
         Span<int> counts = [low, half - low, high, count - half - high], inside = stackalloc int[Lanes];
         var bounds = new Bounds[Lanes];
-        for (int i = 0; i < Lanes; first += counts[i++])
+        for (int i = 0; i < Lanes; i++)
         {
             (bounds[i], inside[i]) = counts[i] > 0 ? (BoundsOf(first, counts[i]), Cut(first, counts[i], depth + 1)) : (Bounds.OutOfReach, 0);
+            first += counts[i];
         }
         _cut[box] = new(FourOf(bounds, static bounds => bounds.Low), FourOf(bounds, static bounds => bounds.High), Vector128.Create<int>(inside));
         return box;

@@ -23,9 +23,11 @@ public sealed partial class ShapeReader
     {
         var outline = line.Find("star") is { } star
             ? MeshBuilder.Star(star.Count(0), star.Number(1), star.Number(2))
-            : [.. line.Below.SelectMany(row => row.Row).Chunk(2)
-                .Select(point => point.Length == 2 ? new Vector2(point[0], point[1]) : throw line.Wrong("an outline has two numbers for each point"))];
+            : [.. line.Below.SelectMany(row => row.Row).Chunk(2).Select(PointOf)];
         mesh.Extrude(outline, line.Number(0), line.Number(1), line.Number(2, 0), Optional(line, "face"));
+
+        Vector2 PointOf(float[] numbers) =>
+            numbers is [var x, var y] ? new(x, y) : throw line.Wrong("an outline has two numbers for each point");
     }
 
     /// <summary>Draws flat ground. If floors overlap, the first one is visible, because two surfaces at the same height would flicker.</summary>

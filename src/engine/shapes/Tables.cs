@@ -112,9 +112,12 @@ public sealed partial class TableLine(string source, string word, string[] value
     public Vector3 Vector(int index, Vector3 otherwise) => index < Length ? Vector(index) : otherwise;
 
     /// <summary>Reads three numbers with commas between them, or a single number that counts for all three.</summary>
-    public Vector3 Vector(string name, Vector3 otherwise) => !TryGet(name, out var text) ? otherwise
-        : text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z))
-        : new(Number(text));
+    public Vector3 Vector(string name, Vector3 otherwise)
+    {
+        if (!TryGet(name, out var text))
+            return otherwise;
+        return text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z)) : new(Number(text));
+    }
 
     /// <summary>The numbers of a line that begins with a number and not with a word.</summary>
     public float[] Row => [Number(word), .. values.Select(value => Number(value))];
