@@ -93,7 +93,12 @@ public static class Files
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
-    public static string? ReadText(string file) => !File.Exists(file) ? null : IsEmpty(file) ? "" : File.ReadAllText(file);
+    public static string? ReadText(string file)
+    {
+        if (!File.Exists(file))
+            return null;
+        return IsEmpty(file) ? "" : File.ReadAllText(file);
+    }
 
     /// <summary>Deletes an empty file before somebody appends to it. It might be a pipe, which would freeze the game.</summary>
     public static void MakeRoom(string file)

@@ -97,13 +97,15 @@ public sealed class Lz4DecoderStream : Stream
         switch (phase)
         {
             case DecodePhase.ReadToken:
-                if ((next = TakeByte()) < 0)
+                next = TakeByte();
+                if (next < 0)
                     return false;
                 (litLen, matLen) = (next >> 4, (next & 15) + ShortestMatch);
                 phase = litLen == LengthGoesOn ? DecodePhase.ReadExLiteralLength : DecodePhase.CopyLiteral;
                 return true;
             case DecodePhase.ReadExLiteralLength:
-                if ((next = TakeByte()) < 0)
+                next = TakeByte();
+                if (next < 0)
                     return false;
                 litLen += next;
                 if (next < 255)
@@ -123,13 +125,15 @@ public sealed class Lz4DecoderStream : Stream
                 return copied > 0;
             case DecodePhase.ReadOffset:
                 int low = TakeByte();
-                if ((next = TakeByte()) < 0)
+                next = TakeByte();
+                if (next < 0)
                     return false;           // the last piece of the data has no copy
                 matDst = low | next << 8;
                 phase = matLen == LengthGoesOn + ShortestMatch ? DecodePhase.ReadExMatchLength : DecodePhase.CopyMatch;
                 return true;
             case DecodePhase.ReadExMatchLength:
-                if ((next = TakeByte()) < 0)
+                next = TakeByte();
+                if (next < 0)
                     return false;
                 matLen += next;
                 if (next < 255)
@@ -138,7 +142,10 @@ public sealed class Lz4DecoderStream : Stream
             default:
                 int count = (int)Math.Min(matLen, room.Length);
                 for (int i = 0; i < count; i++)     // byte by byte, because a copy may include bytes that it has just written
-                    Remember(room[i] = _history[(_produced - matDst) & DecBufMask]);
+                {
+                    room[i] = _history[(_produced - matDst) & DecBufMask];
+                    Remember(room[i]);
+                }
                 matLen -= count;
                 written += count;
                 if (matLen == 0)

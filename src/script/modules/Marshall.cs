@@ -187,8 +187,12 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     {
         CheckSpace();
         var head = ReadHead();
-        int count = head.Kind == MessageKind.Array && head.Length <= BytesLeft ? (int)head.Length
-            : head is { Kind: MessageKind.Integer, Number: -1 } ? -1 : throw Mismatch();
+        int count = head switch
+        {
+            { Kind: MessageKind.Array } when head.Length <= BytesLeft => (int)head.Length,
+            { Kind: MessageKind.Integer, Number: -1 } => -1,
+            _ => throw Mismatch(),
+        };
         if (structs_pos.Count == Deepest)
             throw new Error(ErrorCode.INVALID_POS, "nested too deeply");
         structs_pos.Push(new(count, 0));

@@ -93,8 +93,9 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
 
     void Update()
     {
-        var args = arg_types.Select((type, i) =>
-            ((attribs & FuncSignatureAttrib.VariadicArgs) != 0 && i == arg_types.Count - 1 ? "..." : "") + type.path);
+        bool variadic = (attribs & FuncSignatureAttrib.VariadicArgs) != 0;
+        int last = arg_types.Count - 1;
+        var args = arg_types.Select((type, i) => (variadic && i == last ? "..." : "") + type.path);
         name = $"{((attribs & FuncSignatureAttrib.Coro) != 0 ? "coro " : "")}func {ret_type.path}({string.Join(",", args)})";
     }
 }

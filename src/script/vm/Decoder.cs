@@ -239,15 +239,21 @@ sealed partial class Decoder(Code code, int min, int max)
     void Constant(int index)
     {
         var constant = index < code.Constants.Length ? code.Constants[index] : null;
-        if (constant?.type is ConstType.INT or ConstType.FLT or ConstType.BOOL)
-            Push(new(OperandSource.Number, 0, constant.type == ConstType.BOOL ? constant.num == 1 ? 1 : 0 : constant.num, constant.type switch
-            {
-                ConstType.INT => NumberType.Int,
-                ConstType.FLT => NumberType.Float,
-                _ => NumberType.Bool,
-            }));
-        else
-            Real(new() { Operation = Operation.PushConstant, Argument = index });
+        switch (constant?.type)
+        {
+            case ConstType.INT:
+                Push(new(OperandSource.Number, 0, constant.num, NumberType.Int));
+                break;
+            case ConstType.FLT:
+                Push(new(OperandSource.Number, 0, constant.num, NumberType.Float));
+                break;
+            case ConstType.BOOL:
+                Push(new(OperandSource.Number, 0, constant.num == 1 ? 1 : 0, NumberType.Bool));
+                break;
+            default:
+                Real(new() { Operation = Operation.PushConstant, Argument = index });
+                break;
+        }
     }
 
     void Set(Destination destination, int variable, Operation copy)
@@ -351,9 +357,9 @@ sealed partial class Decoder(Code code, int min, int max)
     /// </summary>
     void Find(Step step, int next)
     {
-        var opcode = _operands is [{ Source: not OperandSource.Scratch }] && IsInside(next) && next < _bytes.Length && !_landings.Contains(next)
-            ? (Opcodes)_bytes[next] : default;
-        switch (opcode)
+        bool hasOneBefore = _operands is [{ Source: not OperandSource.Scratch }];
+        bool alwaysFollows = IsInside(next) && next < _bytes.Length && !_landings.Contains(next);
+        switch (hasOneBefore && alwaysFollows ? (Opcodes)_bytes[next] : default)
         {
             case Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE:
                 step.Destination = Destination.Scratch;

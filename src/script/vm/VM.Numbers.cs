@@ -151,7 +151,9 @@ public sealed partial class VM
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static unsafe double Read(OperandSource source, int index, double number, Val[] locals, double* scratch, Frame frame, ValStack stack) =>
-        source == OperandSource.Local ? locals[index]._num : source == OperandSource.Scratch ? scratch[index] : source == OperandSource.Number ? number
+        source == OperandSource.Local ? locals[index]._num
+        : source == OperandSource.Scratch ? scratch[index]
+        : source == OperandSource.Number ? number
         : ReadElsewhere(source, index, frame, stack);
 
     static double ReadElsewhere(OperandSource source, int index, Frame frame, ValStack stack) =>
@@ -159,7 +161,9 @@ public sealed partial class VM
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Operand(OperandSource source, int index, Val[] locals, Frame frame, ValStack stack) =>
-        source == OperandSource.Local ? locals[index] : source == OperandSource.Stack ? stack.Pop() : frame.module!.gvars[index];
+        source == OperandSource.Local ? locals[index]
+        : source == OperandSource.Stack ? stack.Pop()
+        : frame.module!.gvars[index];
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static void GiveBack(OperandSource source, Val value)
@@ -172,11 +176,17 @@ public sealed partial class VM
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Write(ref Val slot, double number, NumberType type)
     {
-        if (slot is { HasObject: false } value && value.type == (type == NumberType.Float ? Types.Float : type == NumberType.Int ? Types.Int : Types.Bool))
+        if (slot is { HasObject: false } value && value.type == TypeOf(type))
             value._num = number;
         else
             WriteAnew(ref slot, number, type);
     }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static IType TypeOf(NumberType type) =>
+        type == NumberType.Float ? Types.Float
+        : type == NumberType.Int ? Types.Int
+        : Types.Bool;
 
     void WriteAnew(ref Val slot, double number, NumberType type)
     {

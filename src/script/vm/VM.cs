@@ -190,8 +190,9 @@ public sealed partial class VM : INamedResolver
             return false;
         fiber.Retain();
         fiber.tick++;
-        if (ticking++ == 0)
+        if (ticking == 0)
             turns_left = MOST_TURNS;
+        ticking++;
         var outer = running;
         Exception? failure = null;
         fiber.IsInTick = true;
