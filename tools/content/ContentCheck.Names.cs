@@ -36,8 +36,10 @@ public sealed partial class ContentCheck
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
+        if (_broken.Contains(name.Kind))
+            return;
         bool exists = false;
-        if (_broken.Contains(name.Kind) || !_problems.Try(name.File, () => exists = record == null ? Exists(name) : IsRecord(name.Name, record)))
+        if (!_problems.Try(name.File, () => exists = record == null ? Exists(name) : IsRecord(name.Name, record)))
             return;
         if (!exists)
         {
@@ -48,7 +50,12 @@ public sealed partial class ContentCheck
             _problems.Add(name.File, name.Line, $"{name.Name} is a {found}, but it is called here as a {string.Join(" or ", name.Calls)}");
     }
 
-    bool IsRecord(string name, SheafConfigAttribute wanted) => _data.IsBroken(name) || _data.ClassOf(name) is { } type && wanted.Takes(type);
+    bool IsRecord(string name, SheafConfigAttribute wanted)
+    {
+        if (_data.IsBroken(name))
+            return true;
+        return _data.ClassOf(name) is { } type && wanted.Takes(type);
+    }
 
     bool Exists(OutsideName name) => name.Kind switch
     {
@@ -100,8 +107,11 @@ public sealed partial class ContentCheck
     }
 
     /// <summary>Returns the existing names of a kind, to suggest the one that was meant. Empty for kinds without a list.</summary>
-    IEnumerable<string> Known(string kind, SheafConfigAttribute? record) =>
-        record != null ? _data.Entries.Where(entry => record.Takes(entry.Type.Type)).Select(entry => entry.Name) : kind switch
+    IEnumerable<string> Known(string kind, SheafConfigAttribute? record)
+    {
+        if (record != null)
+            return _data.Entries.Where(entry => record.Takes(entry.Type.Type)).Select(entry => entry.Name);
+        return kind switch
         {
             "script" => _scripts.Functions.Keys,
             "record" => _data.Entries.Select(entry => entry.Name),
@@ -113,6 +123,7 @@ public sealed partial class ContentCheck
             "tutorial" => _scripts.Texts.Where(static text => text.Function is "Save_IsTutorialCompleted" or "Save_SetTutorialCompleted").Select(static text => text.Text),
             _ => [],
         };
+    }
 
     /// <summary>Returns the word for a missing name in messages. A "path" may be an icon, a template or a text: its first part decides.</summary>
     static string KindOf(OutsideName name) => name.Kind switch

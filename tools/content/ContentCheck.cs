@@ -190,8 +190,10 @@ public sealed partial class ContentCheck
         int standing = parts.OfType<UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
         if (standing > 0 && !parts.OfType<UnitEntityCreator>().Any())
             _problems.Add(file, 1, "the enemies in this scene need an object with the component UnitEntityCreator, or they never move");
-        _data.Campaign.CheckEnemies(path, [.. parts.OfType<SpawnedStateAuthoringComponent>().Select(static part => part.Who)], standing,
-            (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
+        _data.Campaign.CheckEnemies(path, [.. parts.OfType<SpawnedStateAuthoringComponent>().Select(static part => part.Who)], standing, Names);
+
+        bool Names(string script, string enemy) =>
+            ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
     /// <summary>Checks that a script looks for each object below a spawner. Such objects only mark paths, so others would have no effect.</summary>

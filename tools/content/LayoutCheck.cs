@@ -81,9 +81,11 @@ public sealed partial class LayoutCheck
         var stages = Of("PlayerCover").Select(static cover => cover.Stage).ToHashSet();
         foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !stages.Contains(spot.Stage)).DistinctBy(static spot => spot.Stage))
             Fault(spot, $"belongs to stage {spot.Stage}, but there is no \"PlayerCover{spot.Stage}\" for the player");
-        _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
+        _spots.RemoveAll(spot => NeedsGround(spot) && !Stands(spot));
         Walk(start, first);
         CheckStages();
+
+        bool NeedsGround(Spot spot) => spot.Kind.Length > 0 || spot == start;
     }
 
     Spot? Needs(string name, string why)
@@ -126,7 +128,8 @@ public sealed partial class LayoutCheck
             }
             foreach (var cover in covers)
             {
-                if (covers.Find(other => other != cover && Vector3.Distance(other.At, cover.At) < Body) is { } same && covers.IndexOf(same) < covers.IndexOf(cover))
+                var before = covers.TakeWhile(other => other != cover);
+                if (before.FirstOrDefault(other => Vector3.Distance(other.At, cover.At) < Body) is { } same)
                     Fault(cover, $"is in the same place as {same.Name}: two enemies would stand inside each other");
                 CheckSight(cover, player);
                 CheckTurn(cover, player);

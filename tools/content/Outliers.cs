@@ -52,9 +52,14 @@ sealed partial class Outliers(Problems problems)
     {
         foreach (string file in Resources.Content.Files.Order(StringComparer.Ordinal))
             new Problems().Try(file, () => Read(file));     // other checks report files that cannot be read
-        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= (kind.Exists(static number => number.Size == 1) ? FewestWithOne : Fewest)))
+        foreach (var kind in _kinds.Values)
+        {
+            bool hasOne = kind.Exists(static number => number.Size == 1);
+            if (kind.Count < (hasOne ? FewestWithOne : Fewest))
+                continue;
             foreach (var direction in Directions)
                 Compare(kind, direction);
+        }
     }
 
     void Compare(List<Found> kind, Direction direction)
@@ -151,7 +156,9 @@ sealed partial class Outliers(Problems problems)
     void Add(string kind, string name, string text, string file, int line)
     {
         bool isColor = Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal);
-        if (isColor || !Amount().IsMatch(text) || !Numbers.TryRead(text, out float value) || value == 0)
+        if (isColor || !Amount().IsMatch(text))
+            return;
+        if (!Numbers.TryRead(text, out float value) || value == 0)
             return;
         if (!_kinds.TryGetValue(kind, out var known))
             _kinds[kind] = known = [];

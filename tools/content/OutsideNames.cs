@@ -31,11 +31,19 @@ static class ScriptNames
 
     public static IEnumerable<OutsideName> In(Quill.Program scripts) =>
         from text in scripts.Texts
-        let kind = text.Text.StartsWith('@') ? "record" : Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "")
+        let kind = KindOf(text)
+        where kind.Length > 0 && text.Text.Length > 0
+        select new OutsideName(kind, text.Text, text.File, text.Line);
+
+    /// <summary>Returns an empty string if the text is probably no name.</summary>
+    static string KindOf(Quill.NamedText text)
+    {
+        if (text.Text.StartsWith('@'))
+            return "record";
+        string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
         // A string with a slash can only be a template, a text or an icon, even if nothing says how it is used.
-        let isPath = kind.Length == 0 && text.Text.Contains('/')
-        where (kind.Length > 0 || isPath) && text.Text.Length > 0
-        select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
+        return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
+    }
 
     /// <summary>Returns the names of states that scripts add to units. These states are in no record.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>

@@ -57,11 +57,11 @@ public static class Packing
     public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
     {
         string root = Path.Combine(content, folder);
-        return Directory.Exists(root)
-            ? Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories).Where(static file => !FolderContent.IsLeftover(file))
-                .Select(file => (Path: Path.GetRelativePath(content, file).Replace('\\', '/'), Text: File.ReadAllText(file)))
-                .OrderBy(file => file.Path, StringComparer.Ordinal)
-            : [];
+        if (!Directory.Exists(root))
+            return [];
+        return Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories).Where(static file => !FolderContent.IsLeftover(file))
+            .Select(file => (Path: Path.GetRelativePath(content, file).Replace('\\', '/'), Text: File.ReadAllText(file)))
+            .OrderBy(file => file.Path, StringComparer.Ordinal);
     }
 
     /// <summary>Replaces a file in one step, because several builds may run at once: readers see the old file or the new one, never half of it.</summary>

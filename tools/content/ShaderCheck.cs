@@ -24,7 +24,7 @@ sealed partial class ShaderCheck
     {
         public bool IsName => char.IsLetter(Text[0]) || Text[0] == '_';
 
-        public bool IsNumber => char.IsAsciiDigit(Text[0]) || Text[0] == '.' && Text.Length > 1;
+        public bool IsNumber => Text is [>= '0' and <= '9', ..] or ['.', _, ..];
 
         public bool IsVariable => IsName && !Keywords.Contains(Text) && !TypeNames.Contains(Text);
 
@@ -39,7 +39,8 @@ sealed partial class ShaderCheck
     {
         _file = file;
         int line = 0;
-        foreach (string text in Comment().Replace(Resources.Content.ReadText(file), found => new string('\n', found.Value.Count(letter => letter == '\n'))).Split('\n'))
+        string code = Comment().Replace(Resources.Content.ReadText(file), LineBreaksOf);       // so that the numbers of the lines stay right
+        foreach (string text in code.Split('\n'))
         {
             line++;
             if (!text.TrimStart().StartsWith('#'))
@@ -47,6 +48,8 @@ sealed partial class ShaderCheck
             else if (Definition().Match(text) is { Success: true } definition)
                 _declared.Add(definition.Groups[1].Value);
         }
+
+        static string LineBreaksOf(Match comment) => new('\n', comment.Value.Count(letter => letter == '\n'));
     }
 
     public static void Run(Problems problems)
@@ -102,8 +105,8 @@ sealed partial class ShaderCheck
     void CheckSemicolon(Token token, Token? before)
     {
         bool endsValue = before is { IsOperand: true } or { Text: ")" or "]" };
-        bool beginsValue = token.IsOperand || token.IsName && token.Text != "in";
-        if (endsValue && beginsValue)
+        bool isWord = token.IsName && token.Text != "in";
+        if (endsValue && (isWord || token.IsOperand))
             throw Wrong(before!.Value, $"something is missing after \"{before.Value.Text}\", perhaps a semicolon");
     }
 
@@ -123,13 +126,24 @@ sealed partial class ShaderCheck
         {
             _declared.Add(name.Text);
             passed?.TryAdd(name.Text, name.Line);
-            int depth = 0;
-            for (at++; At(at) is { } token && (depth > 0 || token.Text is not ("," or ";" or ")" or "{")); at++)
-                depth += token.Text is "(" or "[" ? 1 : token.Text is ")" or "]" ? -1 : 0;
+            at = EndOfValue(at + 1);
             if (At(at)?.Text != ",")
                 return;
             at++;
         }
+    }
+
+    /// <summary>Returns the index of the first token behind a value. Commas inside its brackets belong to it.</summary>
+    int EndOfValue(int at)
+    {
+        int depth = 0;
+        for (; At(at) is { } token; at++)
+        {
+            if (depth <= 0 && token.Text is "," or ";" or ")" or "{")
+                break;
+            depth += token.Text switch { "(" or "[" => 1, ")" or "]" => -1, _ => 0 };
+        }
+        return at;
     }
 
     Token? At(int index) => index >= 0 && index < _tokens.Count ? _tokens[index] : null;

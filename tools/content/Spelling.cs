@@ -24,8 +24,13 @@ static class Spelling
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
     /// <summary>Like Near. If no name is similar, lists all of them, unless there are too many.</summary>
-    public static string OneOf(string wrong, IReadOnlyCollection<string> known) =>
-        Near(wrong, known) is { Length: > 0 } near ? near : known.Count <= ShortList ? $"; it has {string.Join(", ", known)}" : "";
+    public static string OneOf(string wrong, IReadOnlyCollection<string> known)
+    {
+        string near = Near(wrong, known);
+        if (near.Length > 0)
+            return near;
+        return known.Count <= ShortList ? $"; it has {string.Join(", ", known)}" : "";
+    }
 
     /// <summary>Counts letters that are wrong, missing, too many, or exchanged with the next one.</summary>
     static int Distance(string a, string b)
@@ -38,7 +43,8 @@ static class Spelling
                 if (i == 0 || k == 0)
                     continue;
                 slips[i, k] = Math.Min(slips[i - 1, k - 1] + (IsSame(i, k) ? 0 : 1), 1 + Math.Min(slips[i - 1, k], slips[i, k - 1]));
-                if (i > 1 && k > 1 && IsSame(i - 1, k) && IsSame(i, k - 1))
+                bool areExchanged = i > 1 && k > 1 && IsSame(i - 1, k) && IsSame(i, k - 1);
+                if (areExchanged)
                     slips[i, k] = Math.Min(slips[i, k], slips[i - 2, k - 2] + 1);
             }
         return slips[a.Length, b.Length];

@@ -17,22 +17,29 @@ static class Strangers
     public static void Check(string content, Problems problems)
     {
         var names = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
-        foreach (string file in Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'))
-                     .Where(static file => !FolderContent.IsLeftover(file) && Path.GetFileName(file) != "README.md"))
+        var files = Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'));
+        foreach (string file in files.Where(static file => !FolderContent.IsLeftover(file) && Path.GetFileName(file) != "README.md"))
             if (!names.Add(file))
                 problems.Add(file, 0, "another file has the same name in other capitals, so Windows and macOS could store only one of them");
             else if (Fault(file) is { } fault)
                 problems.Add(file, 0, "this file is never read: " + fault);
-            else if (!file.StartsWith("pictures/", StringComparison.Ordinal)
-                && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
-                problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");
+            else if (!file.StartsWith("pictures/", StringComparison.Ordinal))
+                CheckEncoding(content, file, problems);
+    }
+
+    static void CheckEncoding(string content, string file, Problems problems)
+    {
+        int wrong = Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD'));
+        if (wrong >= 0)
+            problems.Add(file, wrong + 1, "this letter is in another encoding; save the file as UTF-8");
     }
 
     static string? Fault(string file)
     {
         string folder = file.Split('/', '.')[0];
         string[]? endings = Endings.GetValueOrDefault(folder) ?? (Tables.Contains(folder) ? [".txt"] : null);
-        return endings == null ? $"there is no kind of content \"{folder}\"{Spelling.OneOf(folder, [.. Endings.Keys, .. Tables])}"
-            : !endings.Contains(Path.GetExtension(file)) ? $"files in {folder} end in {string.Join(" or ", endings)}" : null;
+        if (endings == null)
+            return $"there is no kind of content \"{folder}\"{Spelling.OneOf(folder, [.. Endings.Keys, .. Tables])}";
+        return endings.Contains(Path.GetExtension(file)) ? null : $"files in {folder} end in {string.Join(" or ", endings)}";
     }
 }

@@ -109,8 +109,11 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     {
         foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
             foreach (var line in Lines(file))
-                if (problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()) { Drawn = (shape, _, _) => shape.Text("solid") }.Draw([line])))
+                if (problems.Try(file, () => Draw(line)))
                     CheckOptions(file, line);
+
+        static void Draw(TableLine line) =>
+            new ShapeReader(new MeshBuilder(), new Paint()) { Drawn = static (shape, _, _) => shape.Text("solid") }.Draw([line]);
     }
 
     static void CheckFigure(TableLine figure)
@@ -214,7 +217,12 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     }
 
     /// <summary>Whether an option sets a color of the shape in this line. The names of its colors are only in the shape itself.</summary>
-    bool IsColor(TableLine line, string name) => line.Word == "colors" || Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
+    bool IsColor(TableLine line, string name)
+    {
+        if (line.Word == "colors")
+            return true;
+        return Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
+    }
 
     /// <summary>Returns every word in a shape and the shapes inside it, because each could be the name of a color.</summary>
     HashSet<string> Wanted(string shape)
@@ -302,13 +310,17 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     {
         var names = new HashSet<string>(given);
         var open = new Stack<TableLine>();
-        foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".txt", StringComparison.Ordinal) && file.Split('/', '.')[0] is "shapes" or "places" or "icons" or "figures"))
-            Lines(file).ForEach(open.Push);
+        foreach (string file in Resources.Content.Files.Where(static file => file.EndsWith(".txt", StringComparison.Ordinal)))
+            if (file.Split('/', '.')[0] is "shapes" or "places" or "icons" or "figures")
+                Lines(file).ForEach(open.Push);
         while (open.TryPop(out var line))
         {
             foreach (var (name, value) in line.Options)
-                if (!char.IsAsciiDigit(value[0]) && value[0] is not ('.' or '-') || value.Length == 6)
+            {
+                bool isNumber = char.IsAsciiDigit(value[0]) || value[0] is '.' or '-';
+                if (!isNumber || value.Length == 6)         // 202020 may be a color
                     names.Add(name);
+            }
             line.Below.ForEach(open.Push);
         }
         return string.Join(' ', names.Except(["size", "turn", "name", "solid"]).Select(name => name + "=ffffff"));

@@ -64,13 +64,14 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
             kind = "record";
         if (kind.Length > 0)
         {
-            foreach (var text in node is YamlSequenceNode several ? several.OfType<YamlScalarNode>() : node is YamlScalarNode one ? [one] : [])
+            IEnumerable<YamlNode> values = node is YamlSequenceNode several ? several : [node];
+            foreach (var text in values.OfType<YamlScalarNode>())
                 if (text.Value is { Length: > 0 } name)
                     found(new(kind, name, file, (int)text.Start.Line), record);
             return;
         }
         var type = TypeOf(member);
-        var inner = type.IsArray ? type.GetElementType()! : type.IsGenericType ? type.GetGenericArguments()[^1] : type;
+        var inner = type.IsGenericType ? type.GetGenericArguments()[^1] : type.GetElementType() ?? type;
         if (!inner.IsDefined(typeof(AuthoredRecordAttribute), true))
             return;
         if (node is YamlSequenceNode list)

@@ -287,7 +287,8 @@ namespace Korvel.Generators
                     case "Entity" or "Vector2" or "Vector3" or "Quaternion" or "Color": return $"ScriptValue.To{type.Name}({v})";
                     case "List" or "HList": return $"ScriptValue.To{type.Name}<{Name(ElementOf(type))}>({v}, static e => {Read(ElementOf(type), "e")})";
                 }
-                return type.IsValueType ? $"ScriptValue.{(mayBeNull ? "ToNullable" : "ToStruct")}<{Name(type)}>({v})" : $"ScriptValue.ToObject<{Name(type)}>({v})";
+                string toStruct = mayBeNull ? "ToNullable" : "ToStruct";
+                return $"ScriptValue.{(type.IsValueType ? toStruct : "ToObject")}<{Name(type)}>({v})";
             }
 
             static string Push(ITypeSymbol type, string value, string script)
@@ -353,15 +354,22 @@ namespace Korvel.Generators
                 return false;
             }
 
-            static IEnumerable<IMethodSymbol> MethodsOf(INamedTypeSymbol type) => type.GetMembers().OfType<IMethodSymbol>().Where(method =>
-                method.MethodKind == MethodKind.Ordinary && method.DeclaredAccessibility == Accessibility.Public && !method.IsGenericMethod
-                && !method.IsOverride && !method.Parameters.Any(parameter => parameter.RefKind != RefKind.None && parameter.RefKind != RefKind.In)
-                && MarkOf(method, "NotForScriptsAttribute") == null);
+            static IEnumerable<IMethodSymbol> MethodsOf(INamedTypeSymbol type) =>
+                type.GetMembers().OfType<IMethodSymbol>().Where(method => IsForScripts(method) && CanBeCalled(method));
+
+            static bool IsForScripts(ISymbol member) =>
+                member.DeclaredAccessibility == Accessibility.Public && MarkOf(member, "NotForScriptsAttribute") == null;
+
+            static bool CanBeCalled(IMethodSymbol method)
+            {
+                if (method.MethodKind != MethodKind.Ordinary || method.IsGenericMethod || method.IsOverride)
+                    return false;
+                return method.Parameters.All(parameter => parameter.RefKind is RefKind.None or RefKind.In);
+            }
 
             static IEnumerable<(string Name, ITypeSymbol Type, bool CanWrite)> FieldsOf(INamedTypeSymbol type)
             {
-                foreach (var member in type.GetMembers().Where(member => !member.IsStatic && member.DeclaredAccessibility == Accessibility.Public
-                    && !member.IsImplicitlyDeclared && MarkOf(member, "NotForScriptsAttribute") == null))
+                foreach (var member in type.GetMembers().Where(member => !member.IsStatic && !member.IsImplicitlyDeclared && IsForScripts(member)))
                     if (member is IFieldSymbol field)
                         yield return (field.Name, field.Type, !field.IsReadOnly && !field.IsConst);
                     else if (member is IPropertySymbol { IsIndexer: false, ReturnsByRef: false, GetMethod: { DeclaredAccessibility: Accessibility.Public } } property)

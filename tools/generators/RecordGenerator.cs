@@ -52,7 +52,8 @@ namespace Korvel.Generators
             {
                 bool derived = record.Base != "";
                 string kind = record.IsStruct ? "struct" : "class";
-                string parent = record.IsStruct ? "IMetaStruct" : derived ? record.Base : "BaseMetaStruct";
+                string baseClass = derived ? record.Base : "BaseMetaStruct";
+                string parent = record.IsStruct ? "IMetaStruct" : baseClass;
                 string over = record.IsStruct ? "" : "override ";
                 Line($"public partial {kind} {record.Name} : {parent}");
                 Line("{");
@@ -96,9 +97,7 @@ namespace Korvel.Generators
                 string options = record.IsMasked ? "mask.GetNextOpts()" : "MetaSyncFieldOpts.NONE";
                 foreach (var field in record.Fields)
                 {
-                    bool isEnum = _schema.Enums.ContainsKey(field.Type);
-                    string call = field.IsAny ? "SyncGeneric" : !isEnum ? "Sync" : field.IsList ? "SyncEnums" : "SyncEnum";
-                    Line($"        MetaIO.{call}(ctx, ref {Safe(field.Name)}, \"{field.Name}\", {options});");
+                    Line($"        MetaIO.{SyncOf(field)}(ctx, ref {Safe(field.Name)}, \"{field.Name}\", {options});");
                 }
                 Line("    }");
                 if (!record.IsStruct)
@@ -133,10 +132,18 @@ namespace Korvel.Generators
                 {
                     string name = $"(({record.Name})r).{Safe(field.Name)}", kind = KindOf(field.Type);
                     bool isNumber = !field.IsList && kind != "String" && kind != "Record";
-                    string get = !isNumber ? "null" : kind == "Bool" ? $"static r => {name} ? 1 : 0" : $"static r => (double){name}";
-                    string set = !isNumber ? "null" : $"static (r, v) => {name} = {FromDouble(field.Type, kind)}";
-                    string getObject = isNumber ? "null" : IsStruct(field.Type) && !field.IsList ? $"static r => (object){name}" : $"static r => {name}";
-                    string setObject = isNumber ? "null" : $"static (r, v) => {name} = ({TypeOf(field)})v";
+                    string get = "null", set = "null", getObject = "null", setObject = "null";
+                    if (isNumber)
+                    {
+                        get = kind == "Bool" ? $"static r => {name} ? 1 : 0" : $"static r => (double){name}";
+                        set = $"static (r, v) => {name} = {FromDouble(field.Type, kind)}";
+                    }
+                    else
+                    {
+                        bool isStruct = IsStruct(field.Type) && !field.IsList;
+                        getObject = isStruct ? $"static r => (object){name}" : $"static r => {name}";
+                        setObject = $"static (r, v) => {name} = ({TypeOf(field)})v";
+                    }
                     Line($"        new RecordField(\"{field.Name}\", FieldKind.{kind}, {(field.IsList ? "true" : "false")}, \"{field.Type}\", "
                         + $"typeof({TypeOf(field)}), {get}, {set}, {getObject}, {setObject}),");
                 }
@@ -191,13 +198,24 @@ namespace Korvel.Generators
                 return Plain(field);
             }
 
+            string SyncOf(Field field)
+            {
+                if (field.IsAny)
+                    return "SyncGeneric";
+                if (!_schema.Enums.ContainsKey(field.Type))
+                    return "Sync";
+                return field.IsList ? "SyncEnums" : "SyncEnum";
+            }
+
             string Plain(Field field)
             {
                 if (field.Type == "string")
                     return field.Default == "" ? "\"\"" : field.Default;
                 if (_schema.Enums.ContainsKey(field.Type))
                     return field.Default == "" ? "default" : $"{field.Type}.{field.Default}";
-                return field.Default == "" ? "default" : field.Type == "float" ? field.Default + "f" : field.Default;
+                if (field.Default == "")
+                    return "default";
+                return field.Type == "float" ? field.Default + "f" : field.Default;
             }
 
             string KindOf(string type) => _schema.Enums.ContainsKey(type) ? "Enum" : type switch

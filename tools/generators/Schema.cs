@@ -39,15 +39,21 @@ namespace Korvel.Generators
                     record = null;
                     string[] words = line.Split(new[] { ' ', ':' }, StringSplitOptions.RemoveEmptyEntries);
                     if (words[0] == "enum")
-                        Enums.Add(words[1], members = new List<KeyValuePair<string, string>>());
+                    {
+                        members = new List<KeyValuePair<string, string>>();
+                        Enums.Add(words[1], members);
+                    }
                     else if (words[0] == "record" || words[0] == "struct")
-                        Records.Add(words[1], record = new Record
+                    {
+                        record = new Record
                         {
                             Name = words[1],
                             IsStruct = words[0] == "struct",
                             IsMasked = words[0] == "struct" || words.Last() == "masked",
                             Base = line.Contains(":") ? words[2] : "",
-                        });
+                        };
+                        Records.Add(words[1], record);
+                    }
                     else
                         throw new FormatException($"records.schema:{number}: expected enum, record or struct, found \"{words[0]}\"");
                 }

@@ -20,7 +20,8 @@ static class Copies
             CheckButton(data, entry);
         data.Each<ProtoWeapon>((at, weapon) =>
         {
-            bool isHeardElsewhere = spoken.Contains(weapon.shoot_sfx) || Playable.IsPlayers(weapon) && played.Contains(weapon.shoot_sfx);
+            bool isPlayedByScripts = Playable.IsPlayers(weapon) && played.Contains(weapon.shoot_sfx);
+            bool isHeardElsewhere = isPlayedByScripts || spoken.Contains(weapon.shoot_sfx);
             if (isHeardElsewhere && at.Node.Field("shoot_sfx") != null)
                 data.Ask(at, "shoot_sfx", $"{weapon.shoot_sfx} is also played for something else: is it the right sound for a shot?");
         });
@@ -38,7 +39,12 @@ static class Copies
                 if (same.DistinctBy(static entry => entry.Node.Text("name")).ToList() is [var one, var other])
                     AskBoth(data, (one, field), (other, field), it => $"{it.Name} has this {field}, too: is one of them a copy?");
 
-        static bool MayShare(ConfBase record) => record is ConfLevel || record is ProtoWeapon weapon && !Playable.IsPlayers(weapon);
+        static bool MayShare(ConfBase record) => record switch
+        {
+            ConfLevel => true,
+            ProtoWeapon weapon => !Playable.IsPlayers(weapon),
+            _ => false,
+        };
     }
 
     static void CheckButton(DesignData data, Entry at)

@@ -175,7 +175,9 @@ public sealed partial class DesignData
     {
         TakeOver(node);
         string? strid = Text(node, "strid");
-        string? name = strid == null ? ownName : strid.StartsWith('@') ? strid : (folder ?? ownName) + "/" + strid;
+        string? name = ownName;
+        if (strid != null)
+            name = strid.StartsWith('@') ? strid : $"{folder ?? ownName}/{strid}";
         if (name == null)
         {
             Fault(file, node, "a record in a list needs a name: \"strid: ...\"");
@@ -443,7 +445,8 @@ public sealed partial class DesignData
         if (SchemaNotes.DecidedBy(note) is not { } chooser)
             return note;
         var choice = type.Fields.FirstOrDefault(other => other.TypeName == chooser);
-        string member = choice != null && Text(node, choice.Name) is { } text ? text : Enum.GetName(AutogenBundle.Enum(chooser)!, 0) ?? "";
+        string? chosen = choice == null ? null : Text(node, choice.Name);
+        string member = chosen ?? Enum.GetName(AutogenBundle.Enum(chooser)!, 0) ?? "";
         return _notes.Of(chooser, member);
     }
 
@@ -452,7 +455,12 @@ public sealed partial class DesignData
         string kind = note.Split([' ', ',', ';'])[0] switch
         {
             "term" or "sprite" or "template" or "scene" or "sound" or "object" => note.Split([' ', ',', ';'])[0],
-            _ => field.Name is "icon" or "tmp_icon" or "button_icon" or "icon_button" ? "sprite" : field.Name == "prefab" ? "template" : "",
+            _ => field.Name switch
+            {
+                "icon" or "tmp_icon" or "button_icon" or "icon_button" => "sprite",
+                "prefab" => "template",
+                _ => "",
+            },
         };
         if (kind.Length > 0 && text.Length > 0)
             OutsideNames.Add(new(kind, SchemaNotes.Before(note) + text, file, (int)node.Start.Line));

@@ -100,7 +100,8 @@ public sealed class Playable(DesignData data)
 
     void CheckSeason(Entry at, ConfBattlePass season)
     {
-        if (!data.IsBroken("@game_battle_passes") && !data.All<ConfGameBattlePasses>().Any(all => all.all.Exists(one => one.variants.Contains(at.Id))))
+        var listed = data.All<ConfGameBattlePasses>().SelectMany(static list => list.all).SelectMany(static each => each.variants);
+        if (!data.IsBroken("@game_battle_passes") && !listed.Contains(at.Id))
             data.Fault(at, "", $"the season {at.Name} never begins; add it to the list of configs/game_battle_passes.yaml");
         foreach (var reward in season.tiers.SelectMany(static tier => new[] { tier.free_reward, tier.pass_reward }))
             if (data.Find(reward.proto_id) is { Record: ProtoEquipment } gift)
@@ -132,9 +133,10 @@ public sealed class Playable(DesignData data)
         uint item = offer.offer.proto_id;
         string? name = data.Find(item)?.Name;
         bool isFree = offer.price.amount == 0;
+        bool hasToBeGiven = isFree && offer.type is EnumMarketItemType.DEFAULT or EnumMarketItemType.CAMPAIGN;
         if (!IsForPlayer(data.Find(item)))
             data.Fault(at, "offer", $"the player cannot use {name}");
-        else if (isFree && offer.type is EnumMarketItemType.DEFAULT or EnumMarketItemType.CAMPAIGN && !IsGivenByLevel(item) && !IsGivenAtStart(item))
+        else if (hasToBeGiven && !IsGivenByLevel(item) && !IsGivenAtStart(item))
             data.Fault(at, "price", "the player can never get this: it has no price, and no level gives it");
         else if (!isFree && data.Find(offer.price.proto_id) is { Record: ProtoItem } paid)
             data.Fault(at, "price", $"{paid.Name} is no currency");
@@ -152,7 +154,7 @@ public sealed class Playable(DesignData data)
         || data.All<ProtoCharacter>().Any(player => player.strid == "@characters/player" && player.default_equip.Contains(item));
 
     bool IsGivenBySeason(uint item) => !data.IsWhole
-        || data.All<ConfBattlePass>().Any(season => season.tiers.Exists(tier => tier.pass_reward.proto_id == item || tier.free_reward.proto_id == item));
+        || data.All<ConfBattlePass>().SelectMany(static season => season.tiers).Any(tier => tier.pass_reward.proto_id == item || tier.free_reward.proto_id == item);
 
     /// <summary>Checks that each market upgrade has a price, costs no less than the one before, and makes nothing worse.</summary>
     void CheckImprovements(Entry at, ConfItemStats kind)
@@ -355,8 +357,11 @@ public sealed class Playable(DesignData data)
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);
 
-        static bool RefersTo(string text, string name) =>
-            text == name || text is ['@', .., '_' or '/'] && name.StartsWith(text, StringComparison.Ordinal);
+        static bool RefersTo(string text, string name)
+        {
+            bool isBeginning = text is ['@', .., '_' or '/'];       // scripts add the rest
+            return isBeginning ? name.StartsWith(text, StringComparison.Ordinal) : name == text;
+        }
     }
 
     void ReportUnused(Entry entry)
@@ -369,7 +374,12 @@ public sealed class Playable(DesignData data)
     }
 
     /// <summary>Whether the player can use an item. False for bodies, and for weapons that only enemies can fire.</summary>
-    static bool IsForPlayer(Entry? gift) => gift?.Record is not ProtoUnit && (gift?.Record is not ProtoWeapon weapon || IsPlayers(weapon));
+    static bool IsForPlayer(Entry? gift) => gift?.Record switch
+    {
+        ProtoUnit => false,
+        ProtoWeapon weapon => IsPlayers(weapon),
+        _ => true,
+    };
 
     /// <summary>Reports missing fields. Without them, a window would have an empty line, or an object would be invisible.</summary>
     /// <param name="part">The field that contains the others, or an empty string if they are in the record itself.</param>

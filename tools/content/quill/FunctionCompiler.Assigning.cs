@@ -66,9 +66,8 @@ sealed partial class FunctionCompiler
             case NameExpression name:
                 Report(name.Position, $"there is no variable \"{name.Name}\"");
                 return Target.Wrong;
-            case MemberExpression { Subject: NameExpression name } member when FindValue(name) == null
-                    && _module.Imports(name.Name) && _module.Compiler.Module(name.Name) is { } module && module.Variable(member.Name) is { } variable:
-                return OfModule(module, variable);
+            case MemberExpression { Subject: NameExpression name } member when FindImported(name, member.Name) is { } imported:
+                return imported;
             case MemberExpression member when MemberOfName(member) == null:
                 return OfObject(Steady(member.Subject, before), member);
             case IndexExpression index:
@@ -77,6 +76,13 @@ sealed partial class FunctionCompiler
                 if (Analyze(written, null).Type != TypeRules.Wrong)
                     Report(written.Position, "this cannot be assigned");
                 return Target.Wrong;
+        }
+
+        Target? FindImported(NameExpression module, string name)
+        {
+            if (FindValue(module) != null || !_module.Imports(module.Name))
+                return null;
+            return _module.Compiler.Module(module.Name) is { } owner && owner.Variable(name) is { } variable ? OfModule(owner, variable) : null;
         }
 
         Target OfModule(ModuleCompiler owner, VariableSymbol variable) =>

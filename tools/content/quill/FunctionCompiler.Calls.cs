@@ -14,9 +14,10 @@ sealed partial class FunctionCompiler
             case NameExpression name when Find(name.Name) == null && _module.Variable(name.Name) == null:
                 if (_module.Function(name.Name) is { } own)
                     return CallScript(own, call);
-                return _module.Compiler.FindNative(name.Name) is { } native ? CallNative(native, call)
-                    : Mistake(name.Position, $"there is no function \"{name.Name}\""
-                        + Spelling.Near(name.Name, _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name)));
+                if (_module.Compiler.FindNative(name.Name) is { } native)
+                    return CallNative(native, call);
+                var others = _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name);
+                return Mistake(name.Position, $"there is no function \"{name.Name}\"" + Spelling.Near(name.Name, others));
             case MemberExpression member when FindFunction(member) is { } found:
                 return found is FuncSymbolNative function ? CallNative(function, call) : CallScript((FuncSymbolScript)found, call);
             case MemberExpression member when MemberOfName(member) == null:
@@ -25,9 +26,9 @@ sealed partial class FunctionCompiler
                     return subject;
                 if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && !method.IsStatic())
                     return CallMethod(subject, method, call);
-                return (subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol ? CallValue(Field(subject, member), call)
-                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; use as! to say what it is"
-                        : subject.Type is ClassSymbol type ? Spelling.Near(member.Name, NamesIn(type.AllMembers)) : ""));
+                if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol)
+                    return CallValue(Field(subject, member), call);
+                return Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + AdviceFor(subject.Type, member.Name));
             default:
                 return CallValue(One(call.Function, null), call);
         }
@@ -45,8 +46,9 @@ sealed partial class FunctionCompiler
         if (_module.Compiler.Module(name.Name) is { } module)
             return _module.Imports(name.Name) || module == _module ? module.Function(path) : null;
         path = name.Name + "." + path;
-        if (_module.Imports(path[..path.LastIndexOf('.')].Replace('.', '/')))
-            return _module.Compiler.Types.FindRegisteredModule(path[..path.LastIndexOf('.')].Replace('.', '/'))?.ns.ResolveSymbolByPath(path) as FuncSymbol;
+        string native = path[..path.LastIndexOf('.')].Replace('.', '/');
+        if (_module.Imports(native))
+            return _module.Compiler.Types.FindRegisteredModule(native)?.ns.ResolveSymbolByPath(path) as FuncSymbol;
         return (_module.Compiler.FindType(name.Name) as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && method.IsStatic() ? method : null;
     }
 

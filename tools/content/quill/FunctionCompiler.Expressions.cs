@@ -177,13 +177,20 @@ sealed partial class FunctionCompiler
         return null;
     }
 
+    /// <summary>Returns the end of a message about a member that the type does not have.</summary>
+    static string AdviceFor(IType type, string member)
+    {
+        if (type == Types.Any)
+            return "; use as! to say what it is";
+        return type is ClassSymbol known ? Spelling.Near(member, NamesIn(known.AllMembers)) : "";
+    }
+
     Value Field(Value subject, MemberExpression member)
     {
         if (subject.Type == TypeRules.Wrong)
             return subject;
         if (subject.Type is not ClassSymbol type || type.Resolve(member.Name) is not FieldSymbol { getter: not null } field)
-            return Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\""
-                + (subject.Type == Types.Any ? "; use as! to say what it is" : subject.Type is ClassSymbol known ? Spelling.Near(member.Name, NamesIn(known.AllMembers)) : ""));
+            return Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\"" + AdviceFor(subject.Type, member.Name));
         return new(TypeRules.TypeOf(field), () =>
         {
             subject.Write();
@@ -292,7 +299,9 @@ sealed partial class FunctionCompiler
             default:
                 if (!TypeRules.IsNumber(left.Type) || !TypeRules.IsNumber(right.Type))
                     break;
-                return Written(sign[0] is '<' or '>' ? Types.Bool : left.Type == Types.Int && right.Type == Types.Int && sign != "/" ? Types.Int : Types.Float, sign switch
+                bool isWhole = left.Type == Types.Int && right.Type == Types.Int && sign != "/";
+                IType number = isWhole ? Types.Int : Types.Float;
+                return Written(sign[0] is '<' or '>' ? Types.Bool : number, sign switch
                 {
                     "+" => Opcodes.Add, "-" => Opcodes.Sub, "*" => Opcodes.Mul, "/" => Opcodes.Div, "%" => Opcodes.Mod,
                     "<" => Opcodes.LT, "<=" => Opcodes.LTE, ">" => Opcodes.GT, _ => Opcodes.GTE,
@@ -312,7 +321,9 @@ sealed partial class FunctionCompiler
     /// <summary>Returns a call of the operator that the left side's class defines, or null if it has none. "!=" can be the opposite of "==".</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
-        if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null || sign == "+" && right.Type == Types.String)
+        if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null)
+            return null;
+        if (sign == "+" && right.Type == Types.String)
             return null;
         bool isOpposite = sign == "!=" && type.Resolve(sign) == null;
         if (type.Resolve(isOpposite ? "==" : sign) is not FuncSymbolNative overload)
@@ -398,7 +409,8 @@ sealed partial class FunctionCompiler
             return Written(type, () => Code.OfType(Opcodes.TypeAs, type));
         if (type == Types.String && value.Type != Types.Any)
             return Text(value, cast.Position);
-        if (value.Type == Types.String && (type == Types.Bool || TypeRules.IsNumber(type) && type != Types.Any))
+        bool isBoolOrNumber = type == Types.Bool || TypeRules.IsNumber(type);
+        if (value.Type == Types.String && type != Types.Any && isBoolOrNumber)
             return Mistake(cast.Position, $"a text is no {TypeRules.NameOf(type)}");
         return Written(type, () => Code.Cast(type, force: cast.Operator == "as!"));
 

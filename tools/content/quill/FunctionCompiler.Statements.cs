@@ -89,10 +89,12 @@ sealed partial class FunctionCompiler
                 }
             });
         }
-        var first = variable.Value == null ? null : wanted == null ? One(variable.Value, null) : Wanted(variable.Value, wanted);
+        var first = variable.Value == null ? null : FirstValue(variable.Value, wanted);
         if (first == null && wanted == null)
             Report(variable.Position, $"\"{variable.Names[0]}\" needs a type or a value");
-        var type = wanted ?? (first == null ? TypeRules.Wrong : first.Type == Types.Null ? Types.Any : first.Type);
+        var type = wanted ?? first?.Type ?? TypeRules.Wrong;
+        if (type == Types.Null)
+            type = Types.Any;
         var begun = variable.Names.ConvertAll(name => Declare(name, type, variable.Position));
         return new(() =>
         {
@@ -160,8 +162,10 @@ sealed partial class FunctionCompiler
         // If the loop calls other functions, these can change every value in its condition except this function's own numbers.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
-        bool staysTrue = written.Body is BlockStatement { Body.Count: 0 } || own != null && IsUnchanged(written.Condition, written.Body);
-        if ((isEndless || staysTrue) && !loop.IsLeft)
+        bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
+        bool staysTrue = own != null && IsUnchanged(written.Condition, written.Body);
+        bool canEnd = !isEndless && !isEmpty && !staysTrue;
+        if (!canEnd && !loop.IsLeft)
             CheckLater(() =>
             {
                 bool canBeChangedOutside = own?.Exists(static local => local.IsCaptured) == true;
@@ -186,18 +190,24 @@ sealed partial class FunctionCompiler
     bool IsUnchanged(Expression condition, Statement body) => AskedIn(condition) is { } asked && !Assigned(body).Exists(asked.Contains);
 
     /// <summary>Whether a condition compares the time. The time does not change before the script waits, even if the loop calls functions.</summary>
-    static bool AsksClock(Expression asked) => asked is CallExpression { Function: NameExpression { Name: "Time" } }
-        || asked is BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared && (AsksClock(compared.Left) || AsksClock(compared.Right));
+    static bool AsksClock(Expression asked) => asked switch
+    {
+        CallExpression { Function: NameExpression { Name: "Time" } } => true,
+        BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared => AsksClock(compared.Left) || AsksClock(compared.Right),
+        _ => false,
+    };
 
     /// <summary>Returns the variables of a condition, or null if it uses anything but numbers, texts and bools of this function.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
-        NameExpression name => Find(name.Name) is { } local && (TypeRules.IsNumber(local.Type) || local.Type == Types.String || local.Type == Types.Bool) ? [local] : null,
+        NameExpression name => Find(name.Name) is { } local && IsPrimitive(local.Type) ? [local] : null,
         UnaryExpression unary => OwnNumbers(unary.Operand),
         BinaryExpression binary => OwnNumbers(binary.Left) is { } left && OwnNumbers(binary.Right) is { } right ? [.. left, .. right] : null,
         _ => null,
     };
+
+    static bool IsPrimitive(IType type) => type == Types.String || type == Types.Bool || TypeRules.IsNumber(type);
 
     /// <summary>Returns the names that a condition depends on, or null if its value can change without them.</summary>
     List<string>? AskedIn(Expression asked)

@@ -34,7 +34,7 @@ static class Lexer
             else if (char.IsDigit(letter))
             {
                 int start = at;
-                while (IsDigit(at) || at < text.Length && text[at] == '.' && IsDigit(at + 1))       // 0..5 is a range and no number
+                while (IsDigit(at) || IsPoint(at))
                     at++;
                 string number = text[start..at];
                 if (number.IndexOf('.') != number.LastIndexOf('.'))
@@ -52,7 +52,7 @@ static class Lexer
             else if (char.IsLetter(letter) || letter == '_')
             {
                 int start = at;
-                while (at < text.Length && (char.IsLetterOrDigit(text[at]) || text[at] == '_'))
+                while (IsInName(at))
                     at++;
                 tokens.Add(new(TokenKind.Name, text[start..at], position));
             }
@@ -72,6 +72,16 @@ static class Lexer
         return tokens;
 
         bool IsDigit(int index) => index < text.Length && char.IsDigit(text[index]);
+
+        // 0..5 is a range and no number
+        bool IsPoint(int index) => index < text.Length && text[index] == '.' && IsDigit(index + 1);
+
+        bool IsInName(int index)
+        {
+            if (index == text.Length)
+                return false;
+            return char.IsLetterOrDigit(text[index]) || text[index] == '_';
+        }
     }
 
     static string ReadText(string text, ref int at, Position position, Action<Position, string> fault)

@@ -192,7 +192,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         if (_classes.TryGetValue(name, out var own))
             return own;
         int dot = name.IndexOf('.');
-        return dot > 0 && Imports(name[..dot]) && compiler.Module(name[..dot])?._classes.GetValueOrDefault(name[(dot + 1)..]) is { } imported
-            ? imported : compiler.FindType(name);
+        var module = dot > 0 && Imports(name[..dot]) ? compiler.Module(name[..dot]) : null;
+        return module?._classes.GetValueOrDefault(name[(dot + 1)..]) ?? compiler.FindType(name);
     }
 }

@@ -156,14 +156,20 @@ public sealed class Parser
             open += Depth(_tokens[i]);
         if (_at == start)
             open += Depth(_tokens[_at++]);
-        for (; Next.Kind != TokenKind.End && (open > 0 || Next.Kind != TokenKind.NewLine); _at++)
+        for (; Next.Kind != TokenKind.End; _at++)
         {
-            if (open <= 0 && IsMark("}"))
+            bool isEnd = Next.Kind == TokenKind.NewLine || IsMark("}");
+            if (open <= 0 && isEnd)
                 return;
             open += Depth(Next);
         }
 
-        static int Depth(Token token) => token.Kind != TokenKind.Mark ? 0 : token.Text == "{" ? 1 : token.Text == "}" ? -1 : 0;
+        static int Depth(Token token) => token switch
+        {
+            { Kind: TokenKind.Mark, Text: "{" } => 1,
+            { Kind: TokenKind.Mark, Text: "}" } => -1,
+            _ => 0,
+        };
     }
 
     Statement ReadStatement()

@@ -32,17 +32,25 @@ static class TypeRules
     /// <summary>Whether a function fits another function type. One that can wait fits only where waiting is allowed.</summary>
     static bool FitsAs(FuncSignature given, FuncSignature wanted)
     {
-        if ((given.attribs & FuncSignatureAttrib.Coro) != 0 && (wanted.attribs & FuncSignatureAttrib.Coro) == 0
-            || given.arg_types.Count != wanted.arg_types.Count || !SameResults(given.ret_type.Get()!, wanted.ret_type.Get()!))
+        if (CanWait(given) && !CanWait(wanted))
+            return false;
+        if (given.arg_types.Count != wanted.arg_types.Count || !SameResults(given.ret_type.Get()!, wanted.ret_type.Get()!))
             return false;
         return given.arg_types.Zip(wanted.arg_types).All(pair => Fits(pair.Second.Get()!, pair.First.Get()!));
+
+        static bool CanWait(FuncSignature function) => (function.attribs & FuncSignatureAttrib.Coro) != 0;
 
         static bool SameResults(IType given, IType wanted) => given == Types.Void || wanted == Types.Void ? given == wanted : Fits(given, wanted);
     }
 
     public static bool CanBeEqual(IType a, IType b) => Fits(a, b) || Fits(b, a);
 
-    public static List<IType> ResultsOf(IType type) => type == Types.Void ? [] : type is TupleType tuple ? [.. tuple.items.Select(item => item.Get()!)] : [type];
+    public static List<IType> ResultsOf(IType type)
+    {
+        if (type == Types.Void)
+            return [];
+        return type is TupleType tuple ? [.. tuple.items.Select(item => item.Get()!)] : [type];
+    }
 
     /// <summary>Returns the type of a field. Enumerations that scripts do not know are whole numbers.</summary>
     public static IType TypeOf(FieldSymbol field) =>
