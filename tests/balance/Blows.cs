@@ -32,7 +32,10 @@ sealed class Blows
         if (_recent.Sum(static hit => hit.Part) is var lost && lost > Worst)
             (Worst, By) = (lost, string.Join(", ", _recent.Select(static hit => $"{hit.By} {hit.Part * 100:0}")));
         if (!_wait.IsAlive || _wait.Has<ecs.DoneTag>())
-            (_wait = GameDriver.Level.NewEntity()).Set(new ecs.DamageWaitRequest { waiter = GameDriver.Unit });
+        {
+            _wait = GameDriver.Level.NewEntity();
+            _wait.Set(new ecs.DamageWaitRequest { waiter = GameDriver.Unit });
+        }
     }
 
     /// <summary>Returns the name of the last unit that hurt the player in this frame. Must be called before <see cref="Look"/>.</summary>

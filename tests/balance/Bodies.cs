@@ -29,7 +29,8 @@ static class Bodies
         Say("   slid after the fall", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Lying));
         var moves = all.SelectMany(static watch => watch.Moves).ToList();
         Console.WriteLine($"{moves.Count(static move => move.Way < Still) * 100f / moves.Count:0.0} % of the time, an enemy out of cover did not move for half a second:");
-        foreach (var still in moves.Where(static move => move.Way < Still).GroupBy(static move => (move.Who, move.State)).OrderByDescending(static same => same.Count()).Take(8))
+        var states = moves.Where(static move => move.Way < Still).GroupBy(static move => (move.Who, move.State));
+        foreach (var still in states.OrderByDescending(static same => same.Count()).Take(8))
             Console.WriteLine($"{still.Count(),16} {still.Key.Who} in \"{still.Key.State}\"");
         Say("running feet slide, in m/s", all.SelectMany(static watch => watch.Slides));
         return falls.Exists(static fallen => fallen.Parts.Length > 0) || all.Any(static watch => watch.Turns.Count > 0) ? 1 : 0;

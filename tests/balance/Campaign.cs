@@ -79,9 +79,10 @@ static class Campaign
                 Journey.PlayOperation(driver, level, isOn => Fight(driver, seed, isOn));
                 purse.Spend(level);
                 Journey.GoHome(driver);
+                int stars = Save.Progress.Locations.Sum(location => location.GetLevel(WorldNavigator.Levels[level - 1].id)?.GetStars() ?? 0);
+                string lessons = string.Join(' ', untold.Where(Save.Tutorial.IsCompleted));
                 rows.Add(new(level, seconds, purse.EarnedCoins, purse.EarnedTokens, (int)G.Character.GetUIProfileLevel(), G.Season.Level, (int)Save.Chests.SagaChestIndex,
-                    Purse.BestDamage, G.Character.GetTotalHealth(),
-                    Save.Progress.Locations.Sum(location => location.GetLevel(WorldNavigator.Levels[level - 1].id)?.GetStars() ?? 0), purse.NewWeapons(), string.Join(' ', untold.Where(Save.Tutorial.IsCompleted))));
+                    Purse.BestDamage, G.Character.GetTotalHealth(), stars, purse.NewWeapons(), lessons));
                 untold.RemoveAll(Save.Tutorial.IsCompleted);
                 Count();
                 Console.Error.WriteLine($"run {seed}, level {level}: {seconds:0} s, {purse.EarnedCoins} coins");

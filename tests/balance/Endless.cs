@@ -37,7 +37,8 @@ static class Endless
         bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
         {
             var random = new Random(seed);
-            var fight = new Fight(levels.Length == 0 ? 0 : levels[seed % levels.Length], seed, random.GetItems(Strengths, 1)[0], random.GetItems(Weapons, 1)[0], random.GetItems(Rates, 1)[0], random.GetItems(Shapes, 1)[0]);
+            int level = levels.Length == 0 ? 0 : levels[seed % levels.Length];
+            var fight = new Fight(level, seed, OneOf(Strengths), OneOf(Weapons), OneOf(Rates), OneOf(Shapes));
             try
             {
                 return levels.Length == 0 ? fight.PlayOperation(folder, random, Operations[seed % Operations.Length]) : fight.Play(folder, random);
@@ -47,6 +48,8 @@ static class Endless
                 Console.WriteLine($"{fight}\n    {failure.Message}");
                 return null;
             }
+
+            T OneOf<T>(T[] choices) => random.GetItems(choices, 1)[0];
         }, first);
         int endless = wins.Count(static won => won == null);
         Console.WriteLine($"{fights} fights, {wins.Count(static won => won == true)} won, {endless} did not end");
@@ -206,10 +209,16 @@ static class Endless
 
         static string Describe()
         {
-            var weapon = GameDriver.Unit.IsAlive ? GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity : default;
-            return $"player: {(GameDriver.Unit.IsAlive ? GameDriver.State(GameDriver.Unit) : "gone")}, {GameDriver.Unit.Get<ecs.Health>().Current:0} health"
-                + $"{(weapon.IsAlive ? $", {weapon.Get<ecs.WeaponClip>().Current} bullets" : "")}; windows: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}; enemies: "
-                + string.Join("; ", GameDriver.Enemies.Select(static enemy => $"{enemy.Get<ecs.Unit>().proto!.strid} {GameDriver.State(enemy)} at {enemy.Get<ecs.TRS>().pos:0.0}, {enemy.Get<ecs.Health>().Current:0} health"));
+            var unit = GameDriver.Unit;
+            var weapon = unit.IsAlive ? unit.Get<ecs.ActiveWeapon>().Entity : default;
+            string state = unit.IsAlive ? GameDriver.State(unit) : "gone";
+            string bullets = weapon.IsAlive ? $", {weapon.Get<ecs.WeaponClip>().Current} bullets" : "";
+            string windows = string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name));
+            string enemies = string.Join("; ", GameDriver.Enemies.Select(DescribeEnemy));
+            return $"player: {state}, {unit.Get<ecs.Health>().Current:0} health{bullets}; windows: {windows}; enemies: {enemies}";
         }
+
+        static string DescribeEnemy(Entity enemy) =>
+            $"{enemy.Get<ecs.Unit>().proto!.strid} {GameDriver.State(enemy)} at {enemy.Get<ecs.TRS>().pos:0.0}, {enemy.Get<ecs.Health>().Current:0} health";
     }
 }

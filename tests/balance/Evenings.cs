@@ -54,7 +54,8 @@ sealed class Evenings(int seed)
     void WinAgain(Progress.Level level)
     {
         LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table));
-        if (++_wins % 4 == 0)                       // the chest of the last location is full after four victories
+        _wins++;
+        if (_wins % 4 == 0)                         // the chest of the last location is full after four victories
             LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>("@loot/deep_chest"));
         G.Season.AddExp(Season.WinExp);
         if (_chance.NextDouble() > StarsWon)

@@ -97,7 +97,8 @@ static class Fingers
                         sense = _dice.Next(60);
                     if (IsKilled())
                         Kill(folder);
-                    if (sense > 0 && GameDriver.HasLevel && GameDriver.IsInLevel() && GameDriver.Unit.IsAlive)
+                    bool canFight = GameDriver.HasLevel && GameDriver.IsInLevel() && GameDriver.Unit.IsAlive;
+                    if (sense > 0 && canFight)
                     {
                         Mend();
                         try
@@ -149,8 +150,13 @@ static class Fingers
             return _windows != _killed && _dice.Next(30) == 0 && _kills.Count < 6;
         }
 
-        static string Differences(string had, string found) => string.Join("; ", had.Split('\n').Except(found.Split('\n')).Select(static line => "- " + line)
-            .Concat(found.Split('\n').Except(had.Split('\n')).Select(static line => "+ " + line)));
+        static string Differences(string had, string found)
+        {
+            string[] before = had.Split('\n'), after = found.Split('\n');
+            var missing = before.Except(after).Select(static line => "- " + line);
+            var added = after.Except(before).Select(static line => "+ " + line);
+            return string.Join("; ", missing.Concat(added));
+        }
 
         /// <summary>Copies the player's folder as it would remain if the game were killed now.</summary>
         void Kill(string folder)
@@ -158,14 +164,16 @@ static class Fingers
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
             Journey.DelaySeason(copy);              // or a new season could begin at the next start, which would look like a fault
-            _kills.Add((copy, _killed = _windows, Everything()));
+            _killed = _windows;
+            _kills.Add((copy, _windows, Everything()));
         }
 
         void Step()
         {
             _driver.Step();
             string windows = string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name).Except(Usual).Order());
-            windows = (!GameDriver.HasLevel ? "menu: " : GameDriver.Sees("PlayerWindow") ? "fight: " : "level: ") + windows;
+            string inLevel = GameDriver.Sees("PlayerWindow") ? "fight: " : "level: ";
+            windows = (GameDriver.HasLevel ? inLevel : "menu: ") + windows;
             if (windows != _windows)
             {
                 if (!windows.Contains("LoadLevel"))
@@ -274,7 +282,8 @@ static class Fingers
                 if (left <= 0)
                     throw new TimeoutException($"The menu cannot be reached from {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
                 bool isBusy = GameDriver.HasLevel || G.MainLoaderIsVisible || !GameDriver.Sees("MainWindow") || GameDriver.Sees("LoadLevelWindow");
-                quiet = Out.Concat(Journey.Ways).Any(way => Journey.TryTouch(_driver, way.Window, way.Path)) || isBusy ? 0 : quiet + 0.25f;
+                bool hasTouched = Out.Concat(Journey.Ways).Any(way => Journey.TryTouch(_driver, way.Window, way.Path));
+                quiet = hasTouched || isBusy ? 0 : quiet + 0.25f;
                 _driver.Wait(0.25f);
             }
         }

@@ -11,7 +11,8 @@ static class Harm
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
-            Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; full health lost in each fight: {string.Join(' ', fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static lost => lost.ToString("0.0")))}");
+            var lost = fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static sum => sum.ToString("0.0"));
+            Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; full health lost in each fight: {string.Join(' ', lost)}");
             foreach (var same in fights.SelectMany(static fight => fight.By).GroupBy(static pair => pair.Key, static pair => pair.Value).OrderByDescending(Enumerable.Sum))
                 Console.WriteLine($"{same.Sum() / runs,8:0.00}  {same.Key}");
         }

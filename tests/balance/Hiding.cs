@@ -46,7 +46,7 @@ static class Hiding
     static string MostPeace(GameDriver driver)
     {
         float peace = 0, most = 0;
-        for (float seconds = 0; seconds < StaysDown && GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && GameDriver.Enemies.Count > 0; seconds += GameDriver.Frame)
+        for (float seconds = 0; seconds < StaysDown && IsInFight(); seconds += GameDriver.Frame)
         {
             GameDriver.Heal();
             driver.Hide();
@@ -55,4 +55,6 @@ static class Hiding
         }
         return most > StaysDown - 1 ? "NEVER warned" : $"{most:0}";
     }
+
+    static bool IsInFight() => GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && GameDriver.Enemies.Count > 0;
 }

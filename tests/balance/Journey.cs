@@ -59,8 +59,11 @@ static class Journey
     /// <summary>Taps a button. Returns false if the button is missing, covered or disabled.</summary>
     public static bool TryTouch(GameDriver driver, string window, string path)
     {
-        if (!GameDriver.Sees(window) || UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is not { Object.ActiveInScene: true } button
-            || button.GetComponentInChildren<Button>() is not { CanBePressed: true } || !GameDriver.IsHit(button))
+        if (!GameDriver.Sees(window))
+            return false;
+        if (UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is not { Object.ActiveInScene: true } button)
+            return false;
+        if (button.GetComponentInChildren<Button>() is not { CanBePressed: true } || !GameDriver.IsHit(button))
             return false;
         driver.Touch(button);
         return true;
@@ -106,7 +109,9 @@ static class Journey
     /// <summary>Uses the last ability or booster in the row of buttons, if the player is in cover.</summary>
     public static void UseAbility(GameDriver driver)
     {
-        if (!driver.IsDown && GameDriver.State(GameDriver.Unit) == "cover" && Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)
+        if (driver.IsDown || GameDriver.State(GameDriver.Unit) != "cover")
+            return;
+        if (Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)
             driver.Touch(ability.Transform);
     }
 }

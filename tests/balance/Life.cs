@@ -121,9 +121,10 @@ static class Life
         void Note(string after, int tries, string bought)
         {
             var weapon = Purse.BestWeapon;
+            var worn = Purse.Worn.Select(static slot => $"{Purse.Name(slot.Item)}+{slot.Item.GetEffectiveLevel()}");
             _rows.Add(new(after, _minutes, tries, _purse.EarnedCoins - _earnedCoins, _purse.SpentCoins - _spentCoins, Purse.Coins,
                 _purse.EarnedTokens - _earnedTokens, _purse.SpentTokens - _spentTokens, Purse.Tokens, Purse.BestDamage, G.Character.GetTotalHealth(), G.Character.GetTotalPower(), G.Character.Inventory.CountBusySlots(),
-                $"{Purse.Name(weapon)}+{weapon.GetEffectiveLevel()}", bought, string.Join(',', Purse.Worn.Select(static slot => $"{Purse.Name(slot.Item)}+{slot.Item.GetEffectiveLevel()}"))));
+                $"{Purse.Name(weapon)}+{weapon.GetEffectiveLevel()}", bought, string.Join(',', worn)));
             _earnedCoins = _purse.EarnedCoins;
             _spentCoins = _purse.SpentCoins;
             _earnedTokens = _purse.EarnedTokens;

@@ -16,8 +16,10 @@ static class Marks
         for (int i = 0; i < levels.Length; i++)
         {
             float[] gaps = [.. all[i].Gaps.Order()];
-            Console.WriteLine($"level {levels[i]}: {all[i].Shots} shots at a wall left {gaps.Length} marks"
-                + (gaps.Length > 0 ? $", their distance from it is {gaps[gaps.Length / 2] * 100:0.0} cm (median) and at most {gaps[^1] * 100:0.0} cm; {gaps.Count(static gap => gap > Near)} can be seen to hang in the air" : ""));
+            Console.Write($"level {levels[i]}: {all[i].Shots} shots at a wall left {gaps.Length} marks");
+            if (gaps.Length > 0)
+                Console.Write($", their distance from it is {gaps[gaps.Length / 2] * 100:0.0} cm (median) and at most {gaps[^1] * 100:0.0} cm; {gaps.Count(static gap => gap > Near)} can be seen to hang in the air");
+            Console.WriteLine();
         }
         return all.Any(static watch => watch.Gaps.Exists(static gap => gap > Near)) ? 1 : 0;
     }

@@ -16,8 +16,10 @@ static class Operations
             var results = Games.Play(runs, (folder, seed) => Play(folder, card, opens, seed));
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
             int endless = results.Count(static result => !result.Won && result.Seconds >= Longest);
-            Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %"
-                + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})") + (endless == 0 ? "" : $"   {endless} did not end"));
+            Console.Write($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %");
+            if (seconds.Length > 0)
+                Console.Write($"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})");
+            Console.WriteLine(endless == 0 ? "" : $"   {endless} did not end");
         }
         return 0;
     }

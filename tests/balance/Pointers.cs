@@ -23,9 +23,9 @@ static class Pointers
                 int seen = met.Values.Sum(), right = met.GetValueOrDefault(PointerWatch.Right);
                 bool isHit = right >= Enough * seen;
                 isSound &= isHit;
-                Console.WriteLine($"level {levels[i],2}: {sign}: {seen * GameDriver.Frame:0.0} s, hit in {100 * right / seen} %"
-                    + (isHit ? "" : " MISSED: " + string.Join(", ", met.Where(static one => one.Key != PointerWatch.Right)
-                        .OrderByDescending(static one => one.Value).Take(4).Select(static one => $"{one.Key} {one.Value * GameDriver.Frame:0.0} s"))));
+                var others = met.Where(static one => one.Key != PointerWatch.Right).OrderByDescending(static one => one.Value).Take(4);
+                string instead = string.Join(", ", others.Select(static one => $"{one.Key} {one.Value * GameDriver.Frame:0.0} s"));
+                Console.WriteLine($"level {levels[i],2}: {sign}: {seen * GameDriver.Frame:0.0} s, hit in {100 * right / seen} %{(isHit ? "" : " MISSED: " + instead)}");
             }
         return isSound ? 0 : 1;
     }
@@ -39,13 +39,17 @@ static class Pointers
 
         public void Look()
         {
-            if (!GameDriver.HasLevel || !GameDriver.Sees("PointAimWindow") || GameDriver.Unit is not { IsAlive: true } unit || GameDriver.State(unit) != "fire")
+            if (!GameDriver.HasLevel || !GameDriver.Sees("PointAimWindow"))
+                return;
+            if (GameDriver.Unit is not { IsAlive: true } unit || GameDriver.State(unit) != "fire")
                 return;
             string post = unit.Get<ecs.CurrentCover>().Entity is { IsAlive: true } cover ? NameOf(cover.Get<ecs.TRS>().tfm) : "";
             foreach (var sign in Scenes.FindAll<UIFollowItem>())
             {
-                if (!sign.Object.ActiveInScene || sign.GetComponent<CanvasGroup>() is { Alpha: 0 } || sign.Name.StartsWith("Friend", StringComparison.Ordinal)
-                    || sign.GetComponent<UpdatedAnchorToTarget>()!.Target is not { } target || !target.IsAlive())
+                bool isVisible = sign.Object.ActiveInScene && sign.GetComponent<CanvasGroup>() is not { Alpha: 0 };
+                if (!isVisible || sign.Name.StartsWith("Friend", StringComparison.Ordinal))
+                    continue;
+                if (sign.GetComponent<UpdatedAnchorToTarget>()!.Target is not { } target || !target.IsAlive())
                     continue;
                 var clue = sign.Transform.Find("Clue")!.GetComponent<Label>()!;
                 if (clue.Text == LocalizationHelper.GetTranslation("Clue/Doubt"))
@@ -56,10 +60,19 @@ static class Pointers
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];
-                string what = CameraManager.Main.WorldToViewport(target.Position).X is < 0.06f or > 0.94f ? "too close to the edge of the screen" : met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
-                    && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
+                string what = Hit(target, met);
                 counts[what] = counts.GetValueOrDefault(what) + 1;
             }
+        }
+
+        static string Hit(Transform target, Collider? met)
+        {
+            if (CameraManager.Main.WorldToViewport(target.Position).X is < 0.06f or > 0.94f)
+                return "too close to the edge of the screen";
+            if (met == null)
+                return "nothing";
+            bool isTarget = Thing(met.Transform) is { } thing && thing == Thing(target);
+            return isTarget && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
         }
 
         /// <summary>Returns what the player would hit by a shot at this icon, or null.</summary>
@@ -81,6 +94,11 @@ static class Pointers
             return null;
         }
 
-        static string NameOf(Transform? part) => part is null ? "?" : part.Parent is { } parent ? $"{parent.Name}/{part.Name}" : part.Name;
+        static string NameOf(Transform? part)
+        {
+            if (part is null)
+                return "?";
+            return part.Parent is { } parent ? $"{parent.Name}/{part.Name}" : part.Name;
+        }
     }
 }

@@ -68,9 +68,16 @@ return args switch
     _ => Explain(),
 };
 
-static int[] Levels(string words) => words == "0" ? [.. LevelList.Numbers]
-    : [.. words.Split(',').Select(static part => Array.ConvertAll(part.Split('-'), int.Parse))
-        .SelectMany(static ends => LevelList.Numbers.Where(level => level >= ends[0] && level <= ends[^1]))];
+static int[] Levels(string words)
+{
+    return words == "0" ? [.. LevelList.Numbers] : [.. words.Split(',').SelectMany(Between)];
+
+    static IEnumerable<int> Between(string words)
+    {
+        int[] ends = Array.ConvertAll(words.Split('-'), int.Parse);
+        return LevelList.Numbers.Where(level => level >= ends[0] && level <= ends[^1]);
+    }
+}
 
 static int Number(string[] words, int index, int otherwise) => words.Length > index ? int.Parse(words[index]) : otherwise;
 

@@ -87,14 +87,18 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         PutOnTheBest();
 
         long saved = weapons.Where(IsWanted).Select(static offer => (long)offer.price.amount).DefaultIfEmpty(0).Min() * 55 / 100;
-        while (Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens).MinBy(Price) is { } cheapest
-            && cheapest.Item.GetCurrentCraftPrice().Money <= Coins - saved && Improve(cheapest)) { }
+        while (Worn.Where(HasPartsFor).MinBy(Price) is { } cheapest)
+            if (cheapest.Item.GetCurrentCraftPrice().Money > Coins - saved || !Improve(cheapest))
+                break;
 
         // The other coins are for market upgrades of the types of weapons that he carries. When these are complete, he upgrades the other
         // types, because operations lend him such weapons.
-        var carried = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
+        var weaponSlots = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item));
+        var carried = weaponSlots.Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)
             while (Next(kind) is { } row && CoinsFor(row) <= Coins - saved - 150 && Improve(kind, row)) { }
+
+        static bool HasPartsFor(EquipmentSlot slot) => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens;
 
         // Players prefer to upgrade weapons, so these upgrades count as cheaper than those of clothes.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
@@ -127,7 +131,8 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     void BuyCarelessly()
     {
-        if (Offers().Where(static offer => !Owns(offer) && offer.price.amount <= Coins).OrderBy(_ => _chance.Next()).FirstOrDefault() is { } offer)
+        var affordable = Offers().Where(static offer => !Owns(offer) && offer.price.amount <= Coins);
+        if (affordable.OrderBy(_ => _chance.Next()).FirstOrDefault() is { } offer)
             Buy(offer);
         PutOnTheBest();
         var kinds = Kinds.ToList();
@@ -142,9 +147,12 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         }
     }
 
-    static List<ConfMarketOffer> Offers() => [.. G.Configs.Get<ConfMarket>("@market/main").sections.Where(static section => section.Available())
-        .SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => G.Configs.Get<ConfMarketOffer>(item.offer))
-        .Where(static offer => offer.price.amount > 0)];
+    static List<ConfMarketOffer> Offers()
+    {
+        var sections = G.Configs.Get<ConfMarket>("@market/main").sections.Where(static section => section.Available());
+        var items = sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>();
+        return [.. items.Select(static item => G.Configs.Get<ConfMarketOffer>(item.offer)).Where(static offer => offer.price.amount > 0)];
+    }
 
     static bool Owns(ConfMarketOffer offer) => Everything.Any(item => item.ProtoId == offer.offer.proto_id);
 
@@ -185,10 +193,12 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
     {
         foreach (var slot in G.Character.Equipment.Slots.ToList())
         {
-            var better = Inventory.GetAllItems().Where(item => item.Equipment is { } proto && item.Weapon?.shoot_type != EnumWeaponShootType.RELEASE_TO_SHOT
-                && proto.equipment_slot.Contains(slot.Conf.name)).OrderByDescending(Worth).FirstOrDefault();
-            if (better.IsValid() && (!slot.Occupied || Worth(better) > Worth(slot.Item)))
-                G.Character.Equipment.EquipFromInventory(better, slot, Inventory);
+            var fitting = Inventory.GetAllItems().Where(item => item.Equipment?.equipment_slot.Contains(slot.Conf.name) == true);
+            var best = fitting.Where(static item => item.Weapon?.shoot_type != EnumWeaponShootType.RELEASE_TO_SHOT).OrderByDescending(Worth).FirstOrDefault();
+            if (!best.IsValid())
+                continue;
+            if (!slot.Occupied || Worth(best) > Worth(slot.Item))
+                G.Character.Equipment.EquipFromInventory(best, slot, Inventory);
         }
     }
 

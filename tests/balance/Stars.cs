@@ -23,7 +23,8 @@ static class Stars
                 uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
                 bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // all enemies have fallen in every victory, so this star has to be won every time
                 canBeHad &= most >= task.Wanted && isCertain;
-                Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : isCertain ? "" : " <-- not always")}");
+                string fault = isCertain ? "" : " <-- not always";
+                Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : fault)}");
             }
             Console.WriteLine();
         }

@@ -9,8 +9,12 @@ static class Strengths
     const float Longest = 300;
 
     /// <summary>Returns how many percent of all fights should be won. Only slow players are expected to lose often against a boss.</summary>
-    public static (int Least, int Most) Wanted(int level, bool areSlow) =>
-        level <= 3 ? (100, 100) : LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
+    public static (int Least, int Most) Wanted(int level, bool areSlow)
+    {
+        if (level <= 3)
+            return (100, 100);
+        return LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
+    }
 
     /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)

@@ -68,7 +68,9 @@ static class Warnings
                 return Scenes.FindAll<WarningIndicator>().Exists(static ring => ring.IsWarning);
             if (enemy.Get<ecs.TRS>().tfm!.Find("Lamp") is { } lamp && lamp.Object.ActiveInScene && GameDriver.State(enemy) == "fire")
                 return true;
-            return weapon.Get<ecs.WeaponFirePoint>().Point is { } muzzle && muzzle.IsAlive() && muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
+            if (weapon.Get<ecs.WeaponFirePoint>().Point is not { } muzzle || !muzzle.IsAlive())
+                return false;
+            return muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
         }
 
         /// <summary>Times in seconds: Warned is the beginning of the current sign, Seen the last frame with a sign, and Shot the last shot.</summary>

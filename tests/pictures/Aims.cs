@@ -103,10 +103,16 @@ sealed class Aims(int level, int seed, bool hasPictures)
     {
         (_sight ??= new()).Look(unit.Get<ecs.UnitView>().Model!.Transform, unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Parent);
         _all++;
-        float[] covered = Array.FindAll(Heights, height => place + Vector3.UnitY * height is var part && _sight.Sees(part, Block) && !_sight.IsBeside(part));
+        float[] covered = Array.FindAll(Heights, IsCovered);
         if (hasPictures)
             _pictures.Add((_camera ??= new(Width, Height, 2)).Take());
         if (covered.Length > 0)
             _hidden.Add($"{post.Get<ecs.TRS>().tfm!.Name} from {own.Get<ecs.TRS>().tfm!.Name}, aimed at {aim:0.0#} m: {string.Join(" and ", covered.Select(static height => $"{height:0.0#} m"))}");
+
+        bool IsCovered(float height)
+        {
+            var part = place + Vector3.UnitY * height;
+            return _sight.Sees(part, Block) && !_sight.IsBeside(part);
+        }
     }
 }

@@ -70,14 +70,18 @@ sealed class Ear
     public float Overall(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 4 / 10, blocksASecond / 10, -70);
-        return parts.Count == 0 ? Decibels(0) : Decibels(parts.Where(part => Decibels(part) > Decibels(parts.Average()) - 10).Average());
+        if (parts.Count == 0)
+            return Decibels(0);
+        float usual = Decibels(parts.Average());
+        return Decibels(parts.Where(part => Decibels(part) > usual - 10).Average());
     }
 
     /// <summary>Returns the difference between loud and quiet parts (LU).</summary>
     public float Range(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 3, blocksASecond, -70);
-        double[] order = [.. parts.Where(part => Decibels(part) > Decibels(parts.Average()) - 20).Order()];
+        float usual = Decibels(parts.Average());
+        double[] order = [.. parts.Where(part => Decibels(part) > usual - 20).Order()];
         return Decibels(order[(int)((order.Length - 1) * 0.95f)]) - Decibels(order[(int)((order.Length - 1) * 0.1f)]);
     }
 

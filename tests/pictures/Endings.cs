@@ -38,7 +38,8 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
         foreach (int level in levels)
             foreach (string way in ways)
             {
-                var ending = new Endings(level, way, ++seed, new(size[0], size[1]));
+                seed++;
+                var ending = new Endings(level, way, seed, new(size[0], size[1]));
                 ending.Play();
                 Console.WriteLine($"{level,5}  {way,-10} {ending._seen}");
                 isGood &= ending._seen == "seen";
@@ -74,7 +75,11 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
         _hasShot = false;
         return true;
 
-        bool HasShot() => _hasShot || (_hasShot = ComesOut(0.8f, 0));
+        bool HasShot()
+        {
+            _hasShot = _hasShot || ComesOut(0.8f, 0);
+            return _hasShot;
+        }
 
         bool Hides(float seconds)
         {
@@ -94,8 +99,12 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 
     void Look(int frame)
     {
-        if (_picture != null || !GameDriver.Sees("WinWindow") || (_won += GameDriver.Frame) < Standing
-            || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+        if (_picture != null || !GameDriver.Sees("WinWindow"))
+            return;
+        _won += GameDriver.Frame;
+        if (_won < Standing)
+            return;
+        if (GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
             return;
         using (var sight = new Sight())
         {

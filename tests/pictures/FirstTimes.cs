@@ -60,9 +60,14 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         public static Moment operator -(Moment a, Moment b) => new(a.Wall - b.Wall, a.Work - b.Work, a.Garbage - b.Garbage,
             a.Compiled - b.Compiled, a.Pages - b.Pages, a.Locks - b.Locks, a.Reads - b.Reads, a.Ousted - b.Ousted);
 
-        public string Causes() => (Garbage >= 1 ? $"; garbage collection took {Garbage:F0} ms{LastCollection()}" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
-            + (Pages > 250 ? $"; {Pages / 256f:F0} MB of new memory" : "") + (Reads > 0 ? $"; {Reads} reads from the disk" : "")
-            + (Waiting < 3 ? "" : $"; the main thread waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were not free" : "") + (Ousted > 0 ? $", {Ousted} times another thread got its processor" : ""));
+        public string Causes() => (Garbage >= 1 ? $"; garbage collection took {Garbage:F0} ms{LastCollection()}" : "")
+            + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
+            + (Pages > 250 ? $"; {Pages / 256f:F0} MB of new memory" : "")
+            + (Reads > 0 ? $"; {Reads} reads from the disk" : "")
+            + (Waiting >= 3 ? $"; the main thread waited for {Waiting:F0} ms{CausesOfWaiting()}" : "");
+
+        string CausesOfWaiting() => (Locks > 0 ? $", {Locks} locks were not free" : "")
+            + (Ousted > 0 ? $", {Ousted} times another thread got its processor" : "");
     }
 
     static string LastCollection()
@@ -115,9 +120,11 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
 
     public static int List(string[] words, IReadOnlyDictionary<string, string> options)
     {
-        int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
+        string Option(string name, string otherwise) => options.GetValueOrDefault(name, otherwise);
+        int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
-        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
+        var times = new FirstTimes(double.Parse(Option("over", "33")), int.Parse(Option("quality", "3")), new(size[0], size[1]), int.Parse(Option("every", "1")),
+            cache, Option("weapon", ""), float.Parse(Option("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
         _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card, compiled shaders are stored there
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
@@ -200,16 +207,17 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         if (Length(frame) > most)
         {
             var sample = Long.Now();
-            Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {Length(frame),6:F0} ms: "
-                + string.Join(", ", _parts.Where(part => Length(part.Time) >= 3).OrderByDescending(part => Length(part.Time)).Select(part => $"{part.Part} {Length(part.Time):F0}"))
-                + frame.Causes() + sample.CausesSince(_sample));
+            var longest = _parts.Where(part => Length(part.Time) >= 3).OrderByDescending(part => Length(part.Time));
+            string parts = string.Join(", ", longest.Select(part => $"{part.Part} {Length(part.Time):F0}"));
+            Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {Length(frame),6:F0} ms: {parts}{frame.Causes()}{sample.CausesSince(_sample)}");
             _sample = sample;
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
         // Waits for the next frame, as the real game does, because other threads need that time. In a fight, this is necessary only if waiting is
         // measured, too.
-        if ((isAlone || phase is "menu" or "loading") && frame.Wall < GameDriver.Frame * 1000)
+        bool isRealTime = isAlone || phase is "menu" or "loading";
+        if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
 

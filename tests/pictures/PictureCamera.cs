@@ -64,7 +64,8 @@ public sealed unsafe class PictureCamera : IDisposable
     public static void Save(IReadOnlyList<byte[]> pictures, IReadOnlyList<Vector2> sizes, string file, int most = int.MaxValue)
     {
         int height = (int)sizes[0].Y;
-        int wide = sizes.Chunk(most).Max(row => row.Sum(size => (int)size.X)) * 4, rows = (int)(((long)pictures.Count + most - 1) / most);
+        int wide = sizes.Chunk(most).Max(static row => row.Sum(static size => (int)size.X)) * 4;
+        int rows = (int)(((long)pictures.Count + most - 1) / most);
         var sheet = new byte[wide * height * rows];
         for (int i = 0, at = 0; i < pictures.Count; i++)
         {

@@ -229,7 +229,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 if (frame == 0 && !GameDriver.Sees("LoadLevelWindow"))
                     return;
                 onFrame?.Invoke(frame);
-                if (watcher.Look(frame++) && (!GetsUp || watcher.Seen[^1].What == "window"))
+                bool isOver = watcher.Look(frame);
+                frame++;
+                bool canGetUp = GetsUp && isOver && watcher.Seen[^1].What != "window";
+                if (isOver && !canGetUp)
                     end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
             };
             if (Operation != null)
@@ -279,12 +282,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         string[] names = Aim.Split('/', 2);
         var thing = SceneObject.Find(names[0])?.Transform;
         thing = names.Length > 1 ? thing?.Find(names[1]) : thing;
-        if (thing == null || thing.GetComponentInParent<Vosk.EntityConversion.EntityProvider>() is not { Entity.IsAlive: true } provider
-            || !provider.Entity.Get<ecs.Health>().IsAlive || thing.GetComponent<Collider>() is not { } body)
+        if (thing == null || thing.GetComponent<Collider>() is not { } body)
+            return false;
+        if (thing.GetComponentInParent<Vosk.EntityConversion.EntityProvider>() is not { Entity.IsAlive: true } provider || !provider.Entity.Get<ecs.Health>().IsAlive)
             return false;
         var eye = CameraManager.Main.Transform.Position;
-        if (CameraManager.Main.WorldToViewport(body.Bounds.Center) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 }
-            || !Physics.Raycast(eye, body.Bounds.Center - eye, out var hit) || !ReferenceEquals(hit.Collider, body))
+        if (CameraManager.Main.WorldToViewport(body.Bounds.Center) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })
+            return false;
+        if (!Physics.Raycast(eye, body.Bounds.Center - eye, out var hit) || !ReferenceEquals(hit.Collider, body))
             return false;
         driver.ComeOut();
         driver.AimAt(body.Bounds.Center);

@@ -5,5 +5,9 @@ public sealed class Scope : Component
 {
     [Authored] public Camera Through = null!;
 
-    protected override void OnCreated() => GetComponent<RawImage>()!.Source = Through.Target = new RenderTexture();
+    protected override void OnCreated()
+    {
+        Through.Target = new RenderTexture();
+        GetComponent<RawImage>()!.Source = Through.Target;
+    }
 }

@@ -71,7 +71,9 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     void Look(int frame, Sight sight)
     {
-        if (GameDriver.Sees("WinWindow") || !G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+        if (GameDriver.Sees("WinWindow") || !G.ECS!.Has(EnumWorld.LEVEL))
+            return;
+        if (GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
             return;
         _second = frame * GameDriver.Frame;
         string state = GameDriver.State(unit);
@@ -82,16 +84,20 @@ sealed class Views(int level, int seed, float longest, string weapon)
             _runs.Add(_run.Lasted);
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
         bool isEyeAtGlass = CameraManager.GetActiveCamera()?.type == EnumCameraType.FIRST_PERSON;
-        bool fires = state == "fire" && isFollowed && !isEyeAtGlass && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
+        bool canFire = gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0 && !unit.Has<ecs.BlockShotTag>();
+        bool fires = state == "fire" && isFollowed && !isEyeAtGlass && canFire;
         bool hides = state == "cover" && isFollowed && !runs;
-        if (!runs && !((fires || hides) && frame % Apart == 0))
+        bool stands = fires || hides;
+        bool isDue = runs || (stands && frame % Apart == 0);
+        if (!isDue)
             return;
         var weapon = gun.IsAlive ? gun.Get<ecs.WeaponFirePoint>().Point!.Parent : null;
         sight.Look(model.Transform, weapon);
         bool[] seen = [.. Body.Select(bone => sight.Sees(body.Bones[(int)bone].Position))];
-        if (isFollowed && runs && !seen[0] && !seen[1] && seen.Count(static part => part) < 2)
+        bool isLost = !seen[0] && !seen[1] && seen.Count(static part => part) < 2;
+        if (isFollowed && runs && isLost)
             _lost.Add($"{_second:0.00}");
-        if (fires || hides)
+        if (stands)
         {
             _stands++;
             _cut += sight.Sees(body.Bones[(int)Bone.Head].Position - CameraManager.Main.Transform.Right * Helmet) ? 0 : 1;
@@ -103,11 +109,18 @@ sealed class Views(int level, int seed, float longest, string weapon)
         var (muzzle, grip) = (gun.Get<ecs.WeaponFirePoint>().Point!.Position, body.Bones[(int)Bone.Weapon].Position);
         int parts = Enumerable.Range(0, 8).Count(i => IsClear(Vector3.Lerp(muzzle, grip, i / 8f)));
         _weapon += IsClear(muzzle) && parts >= 4 ? 1 : 0;
-        _hidden += GameDriver.Enemies.Exists(enemy => enemy.Get<ecs.UnitView>().Model is { Skin: { } other } && other.Bones[(int)Bone.Head].Position is var head
-            && sight.Sees(head, 0.3f) && !sight.IsBeside(head)) ? 1 : 0;
+        _hidden += GameDriver.Enemies.Exists(HidesHeadOf) ? 1 : 0;
         _behindWeapon += GameDriver.Enemies.Count(enemy => IsBehindWeapon(enemy, sight)) > 0 ? 1 : 0;
 
         bool IsClear(Vector3 point) => sight.Sees(point) && sight.IsBeside(point);
+
+        bool HidesHeadOf(Entity enemy)
+        {
+            if (enemy.Get<ecs.UnitView>().Model is not { Skin: { } other })
+                return false;
+            var head = other.Bones[(int)Bone.Head].Position;
+            return sight.Sees(head, 0.3f) && !sight.IsBeside(head);
+        }
     }
 
     bool IsBehindWeapon(Entity enemy, Sight sight)
@@ -136,13 +149,20 @@ sealed class Views(int level, int seed, float longest, string weapon)
         var head = body.Bones[(int)Bone.Head].Position;
         var seen = CameraManager.Main.WorldToViewport(head);
         bool runs = GameDriver.State(enemy) == "run";
-        string? how = runs ? IsBehind() ? "runs behind the player" : null : seen.Z < 0 || seen.X is < 0 or > 1 || seen.Y is < 0 or > 1 ? "outside"
-            : IsUnderButton(head) || IsUnderButton(body.Bones[(int)Bone.Chest].Position) ? "behind the abilities"
-            : IsBehind() ? "behind the player" : null;
-        if (how == null)
-            return false;
-        Count(how, enemy);
-        return !how.EndsWith("the player", StringComparison.Ordinal);
+        bool isOutside = seen.Z < 0 || seen.X is < 0 or > 1 || seen.Y is < 0 or > 1;
+        if (!runs && isOutside)
+        {
+            Count("outside", enemy);
+            return true;
+        }
+        if (!runs && (IsUnderButton(head) || IsUnderButton(body.Bones[(int)Bone.Chest].Position)))
+        {
+            Count("behind the abilities", enemy);
+            return true;
+        }
+        if (IsBehind())
+            Count(runs ? "runs behind the player" : "behind the player", enemy);
+        return false;
 
         bool IsBehind() => sight.Sees(head, 0.3f) && !sight.IsBeside(head);
     }
@@ -150,7 +170,12 @@ sealed class Views(int level, int seed, float longest, string weapon)
     static bool IsUnderButton(Vector3 point)
     {
         var seen = UI.Canvas.FromViewport(CameraManager.Main.WorldToViewport(point));
-        return Scenes.FindAll<BoosterView>().Exists(view => view.Object.ActiveInScene && view.Transform is RectTransform button
-            && (new Vector2(seen.X, seen.Y) - new Vector2(button.Position.X, button.Position.Y) - button.Rect.Center).Length() < button.Rect.Width / 2);
+        return Scenes.FindAll<BoosterView>().Exists(view => view.Object.ActiveInScene && view.Transform is RectTransform button && Covers(button));
+
+        bool Covers(RectTransform button)
+        {
+            var middle = new Vector2(button.Position.X, button.Position.Y) + button.Rect.Center;
+            return Vector2.Distance(new(seen.X, seen.Y), middle) < button.Rect.Width / 2;
+        }
     }
 }

@@ -68,10 +68,17 @@ sealed class Watcher
             _units[unit] = known = new() { Health = health };
             Tell("comes", name);
         }
-        if (health < known.Health)
-            Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}{(isPlayer || health > 0 ? "" : $", {PercentFromLeft(unit):0} % from the left")}");
-        if (state != known.State && (isPlayer || state == "fire"))
-            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PercentFromLeft(unit):0} % from the left");
+        float lost = known.Health - health;
+        if (lost > 0 && isPlayer)
+            Tell(health > 0 ? "hurt" : "death", $"{name} {lost:0}");
+        else if (lost > 0 && health > 0)
+            Tell("hit", $"{name} {lost:0}");
+        else if (lost > 0)
+            Tell("kill", $"{name} {lost:0}, {PercentFromLeft(unit):0} % from the left");
+        if (state != known.State && isPlayer)
+            Tell(state switch { "fire" => "out", "cover" => "hide", _ => state }, name);
+        else if (state != known.State && state == "fire")
+            Tell("warning", $"{name}, {PercentFromLeft(unit):0} % from the left");
         unit.TryGet(out ecs.ActiveWeapon held);
         var weapon = held.Entity;
         if (weapon.IsAlive)

@@ -103,7 +103,9 @@ sealed class BodyWatch
     {
         float degrees = MathF.Acos(Math.Clamp(Vector3.Dot(ahead.Normalized(), before.Normalized()), -1, 1)) * 180 / MathF.PI;
         bool isUpright = MathF.Min(ahead.Length(), before.Length()) > 0.6f;
-        if (degrees > FastestTurn && isUpright && unit.Get<ecs.Health>().IsAlive && !unit.Get<ecs.UnitView>().Model!.InHitProgress())
+        if (degrees <= FastestTurn || !isUpright)
+            return;
+        if (unit.Get<ecs.Health>().IsAlive && !unit.Get<ecs.UnitView>().Model!.InHitProgress())
             Turns.Add((NameOf(unit), StateOf(unit, figure), degrees));
     }
 
@@ -172,8 +174,12 @@ sealed class BodyWatch
     }
 
     /// <summary>Whether a body inside this object is a fault. Vehicles and falling objects are left out: they may have covered the body later.</summary>
-    static bool IsSolid(Collider thing) => thing.Object.Layer == Layers.IndexOf("Wall") && thing.GetComponentInParent<UnitModelController>() == null
-        && thing.GetComponentInParent<RigidBody>() is not { IsKinematic: false } && thing.GetComponentInParent<SplineFollower>() == null;
+    static bool IsSolid(Collider thing)
+    {
+        if (thing.Object.Layer != Layers.IndexOf("Wall") || thing.GetComponentInParent<UnitModelController>() != null)
+            return false;
+        return thing.GetComponentInParent<RigidBody>() is not { IsKinematic: false } && thing.GetComponentInParent<SplineFollower>() == null;
+    }
 
     void LookAtCover(Entity player)
     {

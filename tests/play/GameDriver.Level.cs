@@ -57,7 +57,9 @@ partial class GameDriver
         if (target is null || !target.IsAlive())
             return false;
         var pose = part.Get<ecs.TRS>();
-        return Vector3.Distance(target.Position, pose.pos) < 0.1f || target.Name == "Mark" && target.IsBelow(pose.tfm!);
+        if (Vector3.Distance(target.Position, pose.pos) < 0.1f)
+            return true;
+        return target.Name == "Mark" && target.IsBelow(pose.tfm!);
     }
 
     /// <summary>Returns how many dummies look like this enemy from afar.</summary>
@@ -108,8 +110,13 @@ partial class GameDriver
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
 
     /// <summary>The abilities for which the player has enough charge.</summary>
-    public static List<ProtoAbility> ReadyAbilities =>
-        G.Character.GetAbilities().FindAll(static ability => Unit.Get<ecs.Abilities>() is var rules && rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(Unit, conf));
+    public static List<ProtoAbility> ReadyAbilities => G.Character.GetAbilities().FindAll(IsReady);
+
+    static bool IsReady(ProtoAbility ability)
+    {
+        var abilities = Unit.Get<ecs.Abilities>();
+        return abilities.FindAbility(ability.name) is { } conf && abilities.CanApplyAbility(Unit, conf);
+    }
 
     /// <summary>Uses an ability, as its button does.</summary>
     public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ability.id));

@@ -97,10 +97,12 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Waits until a button is visible and enabled, and taps it.</summary>
     public void Press(string window, string path, float within = 10)
     {
-        Until($"{window}/{path} can be pressed", within, () => Sees(window) && Find(window, path) is { Object.ActiveInScene: true } button
-            && button.GetComponentInChildren<Button>() is { CanBePressed: true } && IsHit(button));
+        Until($"{window}/{path} can be pressed", within, () => Sees(window) && CanBePressed(Find(window, path)));
         Wait(0.2f);
         Touch(PixelOf(Find(window, path)));
+
+        static bool CanBePressed(Transform part) =>
+            part.Object.ActiveInScene && part.GetComponentInChildren<Button>() is { CanBePressed: true } && IsHit(part);
     }
 
     public void Touch(Transform element) => Touch(PixelOf(element));

@@ -81,9 +81,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
         if (ShouldHide(isFree, canFight))
             Hide();
-        else if (IsCalledOut || !IsAfraid && _rest <= 0)
+        else if (IsCalledOut || WantsToShoot)
             Shoot();
     }
+
+    bool WantsToShoot => !IsAfraid && _rest <= 0;
 
     void LookAround()
     {
@@ -139,11 +141,14 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             return true;
         if (IsCalledOut)
             return false;
-        bool hasFired = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
+        bool holdsShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive;
+        bool hasFired = holdsShot && _aimed > Settling * 1.5f && _out > Settling;
         if (!canFight || hasFired)
             return true;
+        if (!Hides)
+            return false;
         float losesSight = _targets.Exists(static enemy => HeldBy(enemy).IsAlive) ? Lurking : LosesSight;
-        return Hides && (_out > Exposure || _blind > losesSight);
+        return _out > Exposure || _blind > losesSight;
     }
 
     void Hide()

@@ -11,8 +11,10 @@ static class LevelList
     static readonly List<ConfLevel> All = [.. Configs.All<ConfLevel>().OrderBy(static level => level.level_id)];
 
     /// <summary>The names of the weapons that a player can own, such as "rifle".</summary>
-    public static string[] Weapons => [.. Configs.All<ProtoWeapon>().Where(static weapon => weapon.script.fn == "weapon.Player" && weapon.strid.EndsWith("/tier_1", StringComparison.Ordinal))
-        .Select(static weapon => weapon.strid.Split('/')[1])];
+    public static string[] Weapons => [.. FirstTiers.Select(static weapon => weapon.strid.Split('/')[1])];
+
+    static IEnumerable<ProtoWeapon> FirstTiers =>
+        Configs.All<ProtoWeapon>().Where(static weapon => weapon.script.fn == "weapon.Player" && weapon.strid.EndsWith("/tier_1", StringComparison.Ordinal));
 
     public static IEnumerable<int> Numbers => Enumerable.Range(1, All.Count);
 

@@ -69,7 +69,9 @@ sealed class Referee
     {
         var at = unit.Get<ecs.TRS>().pos;
         bool runs = GameDriver.State(unit) == "run";
-        if (!_walks.TryGetValue(unit, out var walk) || runs && !walk.Runs)
+        var walk = _walks.GetValueOrDefault(unit);
+        bool begins = runs && walk is not { Runs: true };
+        if (walk == null || begins)
             _walks[unit] = walk = new() { From = at, At = at };
         CheckStep(unit, walk.At, at);
         walk.Length += Vector3.Distance(walk.At, at);
@@ -138,7 +140,9 @@ sealed class Referee
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
-        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) && (Drives(hit.Collider!) || IsSomebodyElse(hit.Collider!));
+        if (!Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)))
+            return false;
+        return Drives(hit.Collider!) || IsSomebodyElse(hit.Collider!);
 
         bool IsSomebodyElse(Collider part) => part.GetComponentInParent<UnitModelController>() is { } body
             && !ReferenceEquals(body, unit.Get<ecs.UnitView>().Model) && !ReferenceEquals(body, GameDriver.Unit.Get<ecs.UnitView>().Model);
@@ -158,9 +162,16 @@ sealed class Referee
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
     /// <summary>The bullets in the player's magazine. Always 0 for a rocket launcher, because its rockets hit later.</summary>
-    static int Magazine => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
-        && weapon.Get<ecs.Weapon>().Proto!.type != Korvel.Autogen.EnumItemType.ROCKET_LAUNCHER
-        ? weapon.Get<ecs.WeaponClip>().Current : 0;
+    static int Magazine
+    {
+        get
+        {
+            if (GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.ActiveWeapon>().Entity is not { IsAlive: true } weapon)
+                return 0;
+            bool firesRockets = weapon.Get<ecs.Weapon>().Proto!.type == Korvel.Autogen.EnumItemType.ROCKET_LAUNCHER;
+            return firesRockets ? 0 : weapon.Get<ecs.WeaponClip>().Current;
+        }
+    }
 
     /// <param name="aside">Pixels from the crosshair.</param>
     static Entity UnderAim(Vector2 aside)
