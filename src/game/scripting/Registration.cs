@@ -133,10 +133,17 @@ public sealed class Registration
             get = (_, ctx, result, _) =>
             {
                 double number = getNumber(Owner(ctx));
-                if (isFloat) result.SetFlt(number); else if (isBool) result.SetBool(number != 0); else result.SetInt(number);
+                if (isFloat)
+                    result.SetFlt(number);
+                else if (isBool)
+                    result.SetBool(number != 0);
+                else
+                    result.SetInt(number);
             };
-            set = isBool ? (_, ctx, value, _) => field.SetNumber!(Owner(ctx), value.bval ? 1 : 0)
-                : (_, ctx, value, _) => field.SetNumber!(Owner(ctx), value.num);
+            if (isBool)
+                set = (_, ctx, value, _) => field.SetNumber!(Owner(ctx), value.bval ? 1 : 0);
+            else
+                set = (_, ctx, value, _) => field.SetNumber!(Owner(ctx), value.num);
         }
         else if (field.Kind == FieldKind.String && !field.IsList)
         {

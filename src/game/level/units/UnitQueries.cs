@@ -46,12 +46,13 @@ public static class Units
     /// <summary>Whether a unit fits the filters for active and living units. An object without health counts as alive and as dead.</summary>
     static bool Matches(Entity unit, in FilterUnitsRequest request)
     {
-        if (request.active_filter != EnumGetUnitsActiveFilter.ANY
-            && unit.Has<IsActiveTag>() != (request.active_filter == EnumGetUnitsActiveFilter.ACTIVE))
+        bool wantsActive = request.active_filter == EnumGetUnitsActiveFilter.ACTIVE;
+        if (request.active_filter != EnumGetUnitsActiveFilter.ANY && unit.Has<IsActiveTag>() != wantsActive)
             return false;
         if (request.alive_filter == EnumGetUnitsAliveFilter.ANY || !unit.TryGet(out Health health))
             return true;
-        return health.IsAlive == (request.alive_filter == EnumGetUnitsAliveFilter.ALIVE);
+        bool wantsAlive = request.alive_filter == EnumGetUnitsAliveFilter.ALIVE;
+        return health.IsAlive == wantsAlive;
     }
 }
 

@@ -182,7 +182,8 @@ public class LootBase : Component
         var camera = CameraManager.Main;
         var from = TargetType == MoveTargetType.UI ? start : Transform.Position;
         float depth = Vector3.Dot(from - camera.Transform.Position, camera.Transform.Forward);
-        var canvas = TargetType == MoveTargetType.UI ? target.GetComponentInParent<Canvas>() ?? UI.Canvas : UI.Canvas;
+        var ownCanvas = TargetType == MoveTargetType.UI ? target.GetComponentInParent<Canvas>() : null;
+        var canvas = ownCanvas ?? UI.Canvas;
         var goal = target.Position - canvas.Transform.Position + (TargetType == MoveTargetType.Overlay ? TargetOffset : default);
         return canvas.CanvasToWorldPosition(goal, depth, camera);
     }

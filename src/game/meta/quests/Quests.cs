@@ -24,7 +24,8 @@ public sealed class LocationStarQuest
         {
             uint id = ConfId + (uint)_stages.Count;
             int saved = data.items.FindIndex(item => item.list == (uint)EnumItemList.STAR_REWARD && item.id == id);
-            var stage = new QuestStage(conf, id, saved >= 0 && Inventory.IsKnown(data.items[saved]) ? Item.Load(data.items[saved], true) : null);
+            bool hasReward = saved >= 0 && Inventory.IsKnown(data.items[saved]);
+            var stage = new QuestStage(conf, id, hasReward ? Item.Load(data.items[saved], true) : null);
             if (_stages.Count < _activeStage)
                 stage.SetFinished();
             else
