@@ -1,5 +1,5 @@
 // The arsenal page, where the player equips, takes off, upgrades and sells items. The views report taps, and this class decides what they do.
-// However often the inventory changes, the views are refreshed only once per frame.
+// They are refreshed at most once per frame, even if the inventory changes more often.
 namespace Korvel.Vosk;
 
 public sealed class ArsenalSection : Component
@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. Power that the player has gained elsewhere, such as in the market, does not start the power popup.</summary>
+    /// <summary>Opens or closes the page. Power that the player has gained on other pages, such as the market, is not announced here.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -70,7 +70,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns what to tap next in order to equip a better item: the item, then its button, then perhaps a slot. Null if there is none.</summary>
+    /// <summary>Returns the element that the player has to tap next to equip a better item, or null if he has none.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
@@ -115,9 +115,10 @@ public sealed class ArsenalSection : Component
 
     void FillState()
     {
+        bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // otherwise, a tap on a slot puts the new weapon there
-        if (_state == EnumInventoryViewState.DEFAULT)
+            slot.View.SetCanSelect(!isChoosingSlot);        // a tap on a slot then puts the new weapon there
+        if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())
                 slot.Shake(false);
@@ -182,7 +183,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>Opens the window about an item. The cell decides whether the item counts as equipped, because the player may own two equal ones.</summary>
+    /// <summary>Opens the window about an item. Only its cell tells whether it is equipped, because the player may own an equal item that is not.</summary>
     void ShowInfo(InventoryItemView cell)
     {
         bool isWorn = _equipment.Has(cell);
@@ -204,7 +205,7 @@ public sealed class ArsenalSection : Component
         });
     }
 
-    /// <summary>Sells an item and shows the one that moves into its place, or the first if it was the last.</summary>
+    /// <summary>Sells an item and shows the next one. After the last item, it shows the first.</summary>
     void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
     {
         ShowChanges();
@@ -222,7 +223,7 @@ public sealed class ArsenalSection : Component
             ShowInfo(left[index >= 0 && index < left.Count ? index : 0]);
     }
 
-    /// <summary>Shows the next or previous item. After the last comes the first. Returns false if the current item is not in the list any more.</summary>
+    /// <summary>Shows the next or the previous item. After the last item comes the first. Returns false if the current item is no longer in the list.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
         int at = IndexOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);

@@ -87,7 +87,8 @@ public sealed class EquipmentCharacterDummy : IDisposable
         if (change.Type is not (EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP) || change.Item.Weapon == null || !_characterModel.IsAlive())
             return;
         Unequip();
-        if ((change.Type == EquipmentEventType.EQUIP ? change.Slot : GetActiveEquippedWeapon()) is not { } slot)
+        var slot = change.Type == EquipmentEventType.EQUIP ? change.Slot : GetActiveEquippedWeapon();
+        if (slot == null)
             return;
         Equip(slot);
         ThrowWeapon();
@@ -98,7 +99,8 @@ public sealed class EquipmentCharacterDummy : IDisposable
     {
         if (!_activeEquipedWeapon.IsAlive())
             return;
-        var (weapon, home) = (_activeEquipedWeapon.Transform, _activeEquipedWeapon.Transform.LocalPosition);
+        var weapon = _activeEquipedWeapon.Transform;
+        var home = weapon.LocalPosition;
         var bone = weapon.Parent!;
         Tweens.Float(0, 1, ThrowSeconds, part => weapon.LocalPosition = home + bone.ToLocalVector(new(0, ThrowHeight * 4 * part * (1 - part), 0)))
             .Eased(Ease.Linear).Unscaled().OwnedBy(weapon);

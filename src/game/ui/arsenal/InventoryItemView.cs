@@ -5,7 +5,7 @@ public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>
 
 public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
 
-/// <summary>An item on the arsenal page. While selected, it has two buttons and lies in front of the list, where an empty element keeps its place.</summary>
+/// <summary>An item on the arsenal page. While it is selected, it has two buttons and is drawn in front of the list.</summary>
 public sealed class InventoryItemView : Component
 {
     [Authored] SceneObject _selection = null!;
@@ -13,6 +13,8 @@ public sealed class InventoryItemView : Component
     [Authored] Button _firstButton = null!, _secondButton = null!, _itemButton = null!;
     [Authored] Label _firstButtonText = null!, _secondButtonText = null!;
     [Authored] RewardItemView _itemView = null!;
+
+    /// <summary>An empty element that keeps the item's place in the list while the item is selected.</summary>
     [Authored] RectTransform _fakeElement = null!;
 
     Action<InventoryItemView>? _onClickEquip, _onClickInfo, _onClick;
@@ -25,10 +27,10 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
-    /// <summary>The element in the list: the item itself, or the empty one that keeps its place while it is selected.</summary>
+    /// <summary>The element that takes up space in the list. While the item is selected, this is an empty placeholder.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
-    /// <summary>The element to tap next in order to equip the item: the item itself, or its second button if it is selected.</summary>
+    /// <summary>The element that the player has to tap next to equip the item: first the item, then the button that it shows.</summary>
     public Transform NextTap => IsSelected ? _secondButton.Transform : Transform;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
@@ -107,7 +109,7 @@ public sealed class InventoryItemView : Component
             Transform.Position = _fakeElement.Position;
     }
 
-    /// <summary>Moves the item in front of the list, and puts the empty element into its place.</summary>
+    /// <summary>Moves the item in front of the list, and puts an empty element into its place.</summary>
     void Lift(Transform panel)
     {
         var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read before the empty element pushes the item away
@@ -135,7 +137,7 @@ public sealed class InventoryItemView : Component
     {
         int index = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;        // in an equipment slot, there is no layout that does this
+        ((RectTransform)Transform).AnchoredPosition = _home;        // a list does this by itself, but an equipment slot does not
         Transform.LocalScale = Vector3.One;
         Transform.SiblingIndex = index;
         _fakeElement.SetParent(Transform, keepWorldPose: false);

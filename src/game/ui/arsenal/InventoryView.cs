@@ -70,7 +70,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // the first number includes equipped items
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // the number of items includes equipped ones
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);
@@ -89,7 +89,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
-        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item lies in front of the list, and would stay visible without it
+        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item is in front of the list, and would stay visible when the list is hidden
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Describes an item: its damage or health with the gain of the next upgrade, its details, its affixes and its ability.</summary>
+/// <summary>Describes an item: its damage or health, what the next upgrade adds to it, and its details, affixes and ability.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
     const float Gap = 14;
@@ -31,7 +31,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>Returns the damage or health of an item and the gain of its next upgrade, or an empty string for other items.</summary>
+    /// <summary>Returns the damage of a weapon or the health from clothes, with the gain of the next upgrade. Empty for other items.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;

@@ -26,14 +26,13 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     public override int ZOrder => -3;
 
-    /// <summary>Enter presses the upgrade button, too, as long as the upgrade is free.</summary>
+    /// <summary>The button that the Enter key presses. While an upgrade is free, this is the upgrade button.</summary>
     public override Button? MainButton
     {
         get
         {
-            if (!_isUpgradeFree)
-                return base.MainButton;
-            return _upgradeButton.Interactable && CanReach(_upgradeButton) ? _upgradeButton : base.MainButton;
+            bool canUpgradeFree = _isUpgradeFree && _upgradeButton.Interactable && CanReach(_upgradeButton);
+            return canUpgradeFree ? _upgradeButton : base.MainButton;
         }
     }
 
@@ -163,7 +162,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         Tweens.Scale(_arrowCollection, new(0.9f), 0.5f).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
 }
 
-/// <summary>Shows the item of the window, with arrows to its neighbours and a button to sell it.</summary>
+/// <summary>Shows an item, with a button to sell it and arrows to the next and the previous item.</summary>
 public sealed class ItemPreviewContainer : Component
 {
     public enum EnumArrow

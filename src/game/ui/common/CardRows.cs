@@ -20,10 +20,10 @@ public static class CardRows
             return;
         row.Object.SetActive(isActive);
         var card = (RectTransform)row.Parent!;
-        var way = new Vector2(0, isActive ? -height : height);
-        card.SizeDelta -= way;
+        var shift = new Vector2(0, isActive ? -height : height);
+        card.SizeDelta -= shift;
         foreach (var child in card)
             if (child is RectTransform { AnchorMin.Y: 1 } below && below.AnchoredPosition.Y < row.AnchoredPosition.Y)
-                below.AnchoredPosition += way;
+                below.AnchoredPosition += shift;
     }
 }

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 [AuthoredRecord]
 public sealed class SectorData
 {
-    /// <summary>The two ends in degrees, in any order. An arrow exactly on an end does not count. 0 is up, and angles grow to the left.</summary>
+    /// <summary>The two ends of the sector in degrees, in any order. 0 is up, and positive angles are on the left.</summary>
     [Authored] public Vector2 AnglesRange;
     [Authored] public int Power;
 
@@ -13,7 +13,6 @@ public sealed class SectorData
 
 public sealed class HitGame : Component
 {
-    /// <summary>A number that moves back and forth between two limits.</summary>
     public sealed class PingPongValue(float first, float end, float current)
     {
         const float Near = 0.01f;
@@ -21,7 +20,7 @@ public sealed class HitGame : Component
         float _current = current;
         int _sign = 1;
 
-        /// <summary>Moves on by one step, at first toward the number "first", and returns the new value.</summary>
+        /// <summary>Moves the number by one step and returns it. At first, it moves toward "first".</summary>
         public float Tick(float step)
         {
             float target = _sign > 0 ? first : end, way = target - _current;
@@ -38,7 +37,7 @@ public sealed class HitGame : Component
     [Authored] Transform _arrow = null!;
     [Authored] float _minArrowLocalAngle = -90, _maxArrowLocalAngle = 90, _speedScaler = 1;
 
-    /// <summary>The images of the sectors, in the same order. Their sizes, angles and numbers are set from the sectors.</summary>
+    /// <summary>One image for each sector, in the same order. Its size, angle and number are set at the start.</summary>
     [Authored] Image[] _fields = [];
 
     float _progress = 0.5f;

@@ -54,27 +54,28 @@ public sealed class DefaultItemPreviewer : BaseItemPreviewer
     /// <summary>Scales the model until its longest side takes this share of the image's height, and centers it.</summary>
     static void Fit(SceneObject model, Camera camera, float share)
     {
-        var at = model.Transform;
-        (at.LocalPosition, at.LocalScale) = (Vector3.Zero, Vector3.One);
-        Box? around = null;
+        var whole = model.Transform;
+        whole.LocalPosition = Vector3.Zero;
+        whole.LocalScale = Vector3.One;
+        var box = Box.Empty;
         foreach (var renderer in model.GetComponentsInChildren<Renderer>())
-        {
-            if (renderer.ShapeBox is not { } shape)
-                continue;
-            for (int corner = 0; corner < 8; corner++)
-            {
-                var point = at.Parent!.ToLocalPoint(renderer.Transform.ToWorldPoint(new(
-                    (corner & 1) == 0 ? shape.Min.X : shape.Max.X, (corner & 2) == 0 ? shape.Min.Y : shape.Max.Y, (corner & 4) == 0 ? shape.Min.Z : shape.Max.Z)));
-                around = around is { } box ? new(Vector3.Min(box.Min, point), Vector3.Max(box.Max, point)) : new(point, point);
-            }
-        }
-        if (around is not { } all)
+            if (renderer.ShapeBox is { } shape)
+                foreach (var corner in CornersOf(shape))
+                    box = box.Including(whole.Parent!.ToLocalPoint(renderer.Transform.ToWorldPoint(corner)));
+        if (box == Box.Empty)
             return;
-        var size = all.Max - all.Min;
-        float seen = 2 * camera.HalfSize.Y * (camera.IsOrthographic ? 1 : Vector3.Distance(camera.Transform.Position, at.Position));
-        float scale = seen * share / MathF.Max(size.X, MathF.Max(size.Y, size.Z));
-        (at.LocalScale, at.LocalPosition) = (new(scale), -all.Center * scale);
+        float distance = camera.IsOrthographic ? 1 : Vector3.Distance(camera.Transform.Position, whole.Position);
+        float visibleHeight = 2 * camera.HalfSize.Y * distance;
+        float scale = visibleHeight * share / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
+        whole.LocalScale = new(scale);
+        whole.LocalPosition = -box.Center * scale;
     }
+
+    static IEnumerable<Vector3> CornersOf(Box box) =>
+        from x in new[] { box.Min.X, box.Max.X }
+        from y in new[] { box.Min.Y, box.Max.Y }
+        from z in new[] { box.Min.Z, box.Max.Z }
+        select new Vector3(x, y, z);
 }
 
 public static class FactorySectionItemPreview

@@ -36,7 +36,7 @@ public sealed class FillerItem : Component
     }
 }
 
-/// <summary>A row of dots for the levels of a location. The last child of its container is no dot, and stays the last.</summary>
+/// <summary>A row of dots for the levels of a location. The last element of its container marks the end of the row, and is not a dot.</summary>
 public sealed class ItemsFiller : Component
 {
     /// <summary>Seconds between two click sounds while the progress changes.</summary>
@@ -61,7 +61,7 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    /// <summary>Moves the current level, with one click sound for each dot up to there.</summary>
+    /// <summary>Marks another level as the current one, with one click sound for each dot up to it.</summary>
     public void ChangeCurrentLevel(int current)
     {
         var steps = new Sequence().OwnedBy(this);
@@ -73,8 +73,12 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    static EnumFillerItemState StateOf(int index, int current) =>
-        index == current ? EnumFillerItemState.CURRENT : index < current ? EnumFillerItemState.COMPLETED : EnumFillerItemState.UNREACHED;
+    static EnumFillerItemState StateOf(int index, int current)
+    {
+        if (index == current)
+            return EnumFillerItemState.CURRENT;
+        return index < current ? EnumFillerItemState.COMPLETED : EnumFillerItemState.UNREACHED;
+    }
 
     FillerItem CreateItem()
     {

@@ -50,7 +50,7 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Makes the present rotation the one to which <see cref="RotateView"/> returns.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Turns the model around once and lets it grow for a moment, because its number has changed.</summary>
+    /// <summary>Turns the model around once and lets it grow for a moment. Used when the amount beside it has changed.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);

@@ -16,7 +16,7 @@ public sealed class RewardItemView : Component
     /// <summary>The item's power without its level, for small cells.</summary>
     [Authored] Label? _powerText;
 
-    /// <summary>Enlarges a row that has fewer than four items. Four are as wide as the screen.</summary>
+    /// <summary>Enlarges a row of fewer than four items, because only four fill the width of the screen.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
     public void SetReward(Item item)
@@ -52,7 +52,7 @@ public sealed class RewardItemView : Component
         }
     }
 
-    /// <summary>Shows a reward that is drawn at random, with its lowest and highest amount or power.</summary>
+    /// <summary>Shows a random reward, with its lowest and highest possible amount or power.</summary>
     public void SetPossible(Item least, Item most)
     {
         SetReward(least);
@@ -126,7 +126,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
-    /// <summary>Adds rewards that are drawn at random, each with its lowest and highest amount.</summary>
+    /// <summary>Adds random rewards, each with its lowest and highest possible amount.</summary>
     public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)
     {
         Object.SetActive(true);

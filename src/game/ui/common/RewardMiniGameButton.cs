@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True if the finger that has stopped the arrow was lifted. If this was no tap on the button, the arrow moves on.</summary>
+    /// <summary>True if the finger that stopped the arrow was just lifted. If this does not count as a tap, the arrow moves on.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;

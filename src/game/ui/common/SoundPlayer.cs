@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Replaces the usual click of the button on the same object. If no sound is named, the button is silent.</summary>
+/// <summary>Replaces the usual click sound of a button. If no sound is named, the button is silent.</summary>
 public sealed class SoundPlayer : Component
 {
     const string Click = "button_click";

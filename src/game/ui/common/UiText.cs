@@ -22,7 +22,7 @@ public static class UiText
         return number is { } found ? Decimal((float)found, "0.##") : null;
     }
 
-    /// <summary>Formats a share from 0 to 1. It is rounded down, so that only the whole is 100%.</summary>
+    /// <summary>Formats a share from 0 to 1 as a percentage. It is rounded down, so that 99.9% does not look complete.</summary>
     public static string Percent(float part) => $"{(int)(part * 100)}%";
 
     /// <summary>Formats a range, or a single number if both ends are the same.</summary>
@@ -30,6 +30,6 @@ public static class UiText
 
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>Formats a name in a quiet color, followed by its value.</summary>
+    /// <summary>Formats a value with its name before it, such as "Damage  120". The name has a quiet color.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

@@ -8,7 +8,7 @@ public enum Comparison
     EQUAL = 2,
 }
 
-/// <summary>Shows its object only while the number fulfils a condition.</summary>
+/// <summary>Shows its object only while a number fulfils a condition.</summary>
 public sealed class ValueActivator : Component
 {
     [Authored] float _requireValue;
@@ -25,7 +25,7 @@ public sealed class ValueActivator : Component
     };
 }
 
-/// <summary>Converts the number with a curve, and passes the result on.</summary>
+/// <summary>Converts a number with a curve, and passes the result on.</summary>
 public sealed class ValueEvaluator : Component
 {
     [Authored] Curve _curve = Curve.Linear;

@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Assumed pixels per inch of the screen. Scroll speeds are multiplied by its size in inches.</summary>
+    /// <summary>Assumed pixels per inch of the screen. Lists scroll faster on larger screens.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;
@@ -68,7 +68,7 @@ public sealed class VoskUIScrollToSelection : Component
 
     public string CancelScrollKeys => _cancelScrollKeys;
 
-    /// <summary>Sets the element to scroll to, even if it is the same as before. Null selects nothing.</summary>
+    /// <summary>Scrolls to an element, even if it was selected before. Null selects nothing.</summary>
     public void SetSelection(SceneObject? selection) => (_selection, _lastCheckedSelection) = (selection, null);
 
     protected override void OnCreated()

@@ -1,4 +1,4 @@
-// Runs automatic tests, which are script functions, one after another, and records their results. The list of tests is saved.
+// Runs automatic tests one after another, and records their results. Each test is a script function. The list of tests is saved.
 using System.Globalization;
 using System.Text.Json;
 using quill;
@@ -46,11 +46,13 @@ public sealed class TestInfo
     internal void RestoreTypes()
     {
         for (int i = 0; i < Args.Count; i++)
-            Args[i] = i < Config.args.Count && Args[i] is JsonElement { ValueKind: not JsonValueKind.Null } element
-                ? Parse(Config.args[i].type, element.ToString()) : null;
+            Args[i] = i < Config.args.Count ? Restore(Args[i], Config.args[i].type) : null;
+
+        static object? Restore(object? saved, EnumType type) =>
+            saved is JsonElement { ValueKind: not JsonValueKind.Null } element ? Parse(type, element.ToString()) : null;
     }
 
-    /// <summary>Returns null if the text is no value of this type.</summary>
+    /// <summary>Converts a text to a value of this type. Returns null if the text does not fit the type.</summary>
     static object? Parse(EnumType type, string text) => type switch
     {
         EnumType.STRING => text,
@@ -207,14 +209,7 @@ public sealed class Bot
         {
             var args = new Val[test.Config.args.Count];
             for (int i = 0; i < args.Length; i++)
-                args[i] = (i < test.Args.Count ? test.Args[i] : TestInfo.DefaultOf(test.Config.args[i].type)) switch
-                {
-                    string text => Val.NewStr(G.VM, text),
-                    int number => Val.NewInt(G.VM, number),
-                    float number => Val.NewFlt(G.VM, number),
-                    bool truth => Val.NewBool(G.VM, truth),
-                    _ => Val.New(G.VM),
-                };
+                args[i] = ToScript(i < test.Args.Count ? test.Args[i] : TestInfo.DefaultOf(test.Config.args[i].type));
             ActiveEntity.Get<ecs.RunScript>().Start(Script.Request(test.Config.script, args));
         }
         catch (Exception failure)
@@ -223,4 +218,13 @@ public sealed class Bot
             ActiveEntity.Destroy();
         }
     }
+
+    static Val ToScript(object? value) => value switch
+    {
+        string text => Val.NewStr(G.VM, text),
+        int number => Val.NewInt(G.VM, number),
+        float number => Val.NewFlt(G.VM, number),
+        bool truth => Val.NewBool(G.VM, truth),
+        _ => Val.New(G.VM),
+    };
 }

@@ -11,7 +11,7 @@ public sealed class CheatsBotSection : Component
 
     readonly List<BotTestView> _views = [];
 
-    /// <summary>The bot. It goes on when the window is closed.</summary>
+    /// <summary>The bot, which keeps playing when the developer menu is closed.</summary>
     public static Bot Bot => Host.Current.Store<Bot>();
 
     public void Init()

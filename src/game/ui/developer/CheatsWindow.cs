@@ -1,6 +1,6 @@
 // The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. At first only a small
-// button is visible, and without cheats nothing at all. After an error, the window shows a line with the cause. Without it, an enemy whose
-// script has failed would look like a mistake in the level.
+// button is visible, and without cheats nothing at all. After an error, the menu shows its cause in one line, because a failed script can look
+// like a mistake in the level.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
@@ -11,8 +11,11 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 {
-    /// <summary>Seconds for which an error is shown, and the number of letters after which it is cut. The log has the whole text.</summary>
-    const int TELLS_FOR = 20, MOST_LETTERS = 80;
+    /// <summary>Seconds for which an error is shown.</summary>
+    const int ErrorSeconds = 20;
+
+    /// <summary>Number of letters after which an error is cut. The log has the whole text.</summary>
+    const int MostLetters = 80;
 
     const uint ADD_COINS_VALUE = 1000, ADD_WEAPON_TOKENS_VALUE = 15, ADD_BP_TOKENS_VALUE = 100;
 
@@ -103,15 +106,15 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
             _toldAt = Clock.UnscaledTime;
             _failure.Text = OneLine(failures[^1]);
         }
-        _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + TELLS_FOR);
+        _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Returns the place and cause of a script error, such as "enemy.quill:57  The entity is gone". Of other errors, returns the first line.</summary>
+    /// <summary>Returns the place and the cause of a script error, such as "enemy.quill:57  The entity is gone". For other errors, it returns their first line.</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));
         string line = source.Success && cause.Success ? $"{source.Groups[1].Value}  {cause.Groups[1].Value.Trim()}" : failure.Split('\n')[0].Trim();
-        return line.Length <= MOST_LETTERS ? line : line[..MOST_LETTERS] + " ...";
+        return line.Length <= MostLetters ? line : line[..MostLetters] + " ...";
     }
 
     [GeneratedRegex(@"\(\.\.\) \+\d+ in (\S+:\d+)")]
@@ -163,7 +166,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         if (!G.ECS!.TryGet(EnumWorld.MENU, out var menu))
             return;
         menu!.World.NewEntity().Set(new ecs.LevelStartEvent());
-        _devMenu.SetActive(false);              // it would cover the level
+        _devMenu.SetActive(false);              // otherwise the menu would cover the level
     }
 
     /// <summary>Starts the level that is selected in the list.</summary>

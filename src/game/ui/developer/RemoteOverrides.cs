@@ -77,7 +77,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Shows one remote setting, and saves an edited copy of it. Opening it already saves a copy.</summary>
+/// <summary>Shows one remote setting, and saves a copy of it that the developer can edit. The copy is saved as soon as the setting is shown.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;
@@ -116,7 +116,7 @@ public sealed class RemoteConfigInfoView : Component
         Object.SetActive(false);
     });
 
-    /// <summary>Returns the default if the value cannot be read as this type.</summary>
+    /// <summary>Reads a value. Returns 0 or false if it cannot be read as this type.</summary>
     static T Read<T>(Func<T> reading) where T : struct
     {
         try

@@ -69,7 +69,7 @@ public sealed class UIWorldPositionIndicators : Component
     /// <summary>Points each arrow in the direction in which the camera has to turn to see the target.</summary>
     protected override void OnUpdate()
     {
-        var eye = CameraManager.Main.Transform;
+        var camera = CameraManager.Main.Transform;
         for (int i = _indicators.Count - 1; i >= 0; i--)
         {
             var (target, arrow) = _indicators[i];
@@ -79,8 +79,8 @@ public sealed class UIWorldPositionIndicators : Component
                 _indicators.RemoveAt(i);
                 continue;
             }
-            var way = eye.ToLocalPoint(target.Position + Vector3.UnitY) with { Z = 0 };
-            arrow.LocalEuler = new(0, 0, Maths.SignedAngle(Vector3.UnitY, way, Vector3.UnitZ));
+            var direction = camera.ToLocalPoint(target.Position + Vector3.UnitY) with { Z = 0 };
+            arrow.LocalEuler = new(0, 0, Maths.SignedAngle(Vector3.UnitY, direction, Vector3.UnitZ));
         }
     }
 }

@@ -44,7 +44,7 @@ public sealed class AimWindow : ParameterlessWindow
     {
         int completed = Save.Progress.GetCompletedLevels();
         foreach (var hint in _tutorials)
-            hint.View.SetActive(hint.MinLevel <= completed && (hint.MaxLevel == -1 || completed <= hint.MaxLevel));
+            hint.View.SetActive(hint.IsFor(completed));
     }
 
     public void HideTutors() => _tutorials.ForEach(static hint => hint.View.SetActive(false));
@@ -86,4 +86,10 @@ public sealed class TutorialView
 {
     [Authored] public SceneObject View = null!;
     [Authored] public int MinLevel, MaxLevel = -1;
+
+    public bool IsFor(int completedLevels)
+    {
+        int last = MaxLevel == -1 ? int.MaxValue : MaxLevel;
+        return MinLevel <= completedLevels && completedLevels <= last;
+    }
 }

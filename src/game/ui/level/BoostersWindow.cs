@@ -19,10 +19,11 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>The buttons of boosters. Those of abilities are at the opposite edge of the screen.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
-    /// <summary>Opacity of the buttons while the player aims, and the seconds for which a touch has to last before they fade.</summary>
-    const float AimingAlpha = 0.12f, ShortTouch = 0.15f;
+    /// <summary>Opacity of the buttons while the player aims.</summary>
+    const float AimingAlpha = 0.12f;
 
-    /// <summary>Seconds in which the buttons fade out, and in which they come back.</summary>
+    /// <summary>Seconds for which the player has to aim before the buttons fade.</summary>
+    const float ShortTouch = 0.15f;
     const float FadeSeconds = 0.2f, ReturnSeconds = 0.06f;
 
     /// <summary>Seconds by which the buttons appear later than the player's health and weapons.</summary>

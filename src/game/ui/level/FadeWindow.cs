@@ -46,7 +46,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
-    /// <summary>Waits for the first complete frame before the fade begins. It takes longer than others, and would use up the time of the fade.</summary>
+    /// <summary>Begins the fade after the first complete frame. That frame takes long, so a fade that had begun before would be over at once.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);

@@ -77,7 +77,7 @@ public sealed class FloatTextStyle
 /// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>Factor for the furthest point of the animation, which goes a little too far and comes back.</summary>
+    /// <summary>Factor for the furthest point that the text reaches. It moves a little too far, then comes back.</summary>
     const float Overshoot = 1.1f;
 
     /// <summary>Height of a digit as a share of the font size.</summary>
@@ -90,11 +90,14 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>Where the text's point in the world was on the canvas in the last frame.</summary>
+    /// <summary>The text's point in the world, as a position on the canvas in the last frame.</summary>
     Vector2 _seen;
 
-    /// <summary>The number under this word, or the word over this number. They move together.</summary>
-    FloatTextUIItem? _below, _word;
+    /// <summary>The damage number below this text, or null. The text moves with it.</summary>
+    FloatTextUIItem? _below;
+
+    /// <summary>The word above this damage number, or null. It moves with the number.</summary>
+    FloatTextUIItem? _word;
     Sequence? _motion;
 
     public bool IsNumber => _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);

@@ -16,8 +16,11 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
-    /// <summary>Seconds in which the large goal shrinks into the corner of the short line, and its scale at the end.</summary>
-    const float ShrinkSeconds = 0.3f, ShrunkScale = 0.3f;
+    /// <summary>Seconds in which the large goal shrinks to a short line.</summary>
+    const float ShrinkSeconds = 0.3f;
+
+    /// <summary>Scale of the large goal at the end, before the short line replaces it.</summary>
+    const float ShrunkScale = 0.3f;
 
     Vector2 _starsHome, _bigHome;
     Sequence? _starsGo, _shrinking;
@@ -35,12 +38,12 @@ public sealed class GoalsWindow : ParameterlessWindow
         }
     }
 
-    /// <summary>Adds a goal. The caller writes the progress into both views. The small one keeps its icon, because it always counts fallen enemies.</summary>
+    /// <summary>Adds a goal, and returns its two views. The caller has to write the progress into them.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
     {
         var view = new GoalView { Big = Assets.Create(_goalBigView, _bigView), Small = Assets.Create(_goalSmallView, _smallView) };
         if (config.icon.Length > 0)
-            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));
+            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));         // the small view keeps its icon, because it always counts fallen enemies
         int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
         view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);
@@ -95,17 +98,17 @@ public sealed class GoalsWindow : ParameterlessWindow
             _stages.GetChild(i).Object.SetActive(i < count);
             _stages.GetChild(i).GetComponent<StageMark>()!.Show(isWon: i + 1 < stage, isNow: i + 1 == stage);
         }
-        const float Narrowest = 166, Margins = 26, Step = 40;       // canvas units; Step is a mark with the gap behind it
+        const float Narrowest = 166, Margins = 26, MarkDistance = 40;       // in canvas units
         var plate = (RectTransform)_stageView.Transform;
-        plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + Step * count) };
+        plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + MarkDistance * count) };
         if (stage > 1)
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    /// <summary>Moves the stars away if the health bar of a boss appears in their place, unless the whole window is just sliding off the screen.</summary>
+    /// <summary>Moves the stars away if the health bar of a boss appears in their place.</summary>
     protected override void OnLateUpdate()
     {
-        bool isLeaving = Transform.LocalPosition.Y > 0;
+        bool isLeaving = Transform.LocalPosition.Y > 0;         // the window slides off the screen, and the stars with it
         if (_stars.Object.ActiveSelf && !isLeaving)
             _stars.AnchoredPosition += _starsPlace.FindWayOut();
     }
@@ -211,7 +214,7 @@ public sealed class StageMark : Component
 /// <summary>Announces a stage with a text that crosses the screen. It waits for the head shot banner, which appears in the same place.</summary>
 public sealed class StageBanner : Component
 {
-    const float Way = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
+    const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
     /// <summary>Seconds to wait, because the head shot banner appears a little later than the new stage begins.</summary>
     const float HeadShotDelay = 0.15f;
@@ -237,9 +240,9 @@ public sealed class StageBanner : Component
         while (UI.IsShowed<HeadShotWindow>())
             yield return null;
         _motion = new Sequence().OwnedBy(this)
-            .Append(Tweens.Float(0, 1, Come, part => Set(part, -Way * (1 - part))))
-            .Append(Tweens.Float(0, 1, Stay, part => Set(1, Way * 0.1f * part)))
-            .Append(Tweens.Float(0, 1, Leave, part => Set(1 - part, Way * (0.1f + part))))
+            .Append(Tweens.Float(0, 1, Come, part => Set(part, -Distance * (1 - part))))
+            .Append(Tweens.Float(0, 1, Stay, part => Set(1, Distance * 0.1f * part)))
+            .Append(Tweens.Float(0, 1, Leave, part => Set(1 - part, Distance * (0.1f + part))))
             .Call(() => Object.SetActive(false));
     }
 

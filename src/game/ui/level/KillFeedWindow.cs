@@ -64,7 +64,7 @@ public class KillFeedView : Component
 
     public void SetText(string text) => _title.Text = text;
 
-    /// <summary>Fades out, and returns to the pool.</summary>
+    /// <summary>Lets the message fade out. Then its view returns to the pool.</summary>
     public void Close()
     {
         if (IsClosing)

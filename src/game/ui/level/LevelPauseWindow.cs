@@ -25,7 +25,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
         _pausePanel.OnClickGoMain += OnClickGoMainButton;
     }
 
-    /// <summary>Also ends the pause. Otherwise the game would stay frozen.</summary>
+    /// <summary>Ends the pause if the panel is still open. Otherwise the game would stay frozen.</summary>
     protected override void OnHidden()
     {
         if (_pausePanel.IsOpen)

@@ -20,11 +20,17 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the level that is or was played. Without one, the location that the player has reached.</summary>
-    static ConfLocation PlaceOfLevel =>
-        (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+    /// <summary>The location of the latest level. If the player has not started any yet, the location that he has reached.</summary>
+    static ConfLocation PlaceOfLevel
+    {
+        get
+        {
+            var location = G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null;
+            return location ?? WorldNavigator.GetCurrentLocation();
+        }
+    }
 
-    /// <summary>Undoes <see cref="Announce"/>, because the operation does not load after all.</summary>
+    /// <summary>Undoes <see cref="Announce"/>. Has to be called if the operation does not load after all.</summary>
     [NotForScripts]
     public void Forget() => _operation = null;
 

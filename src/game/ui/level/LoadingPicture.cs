@@ -5,7 +5,7 @@ public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>The first image that the game shows, and that of the first location. It comes from a file, so that it is there at once.</summary>
+    /// <summary>The image of the first location, and of the first loading screen. It comes from a file, because it is needed at once.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

@@ -20,7 +20,7 @@ public sealed class PlayerAmmoView : Component
     /// <summary>Raised with true if the weapon in hand can be reloaded, and with false if its magazine is full.</summary>
     public event Action<bool>? CanReloadChanged;
 
-    /// <summary>Shows the player's weapons. The slot has to belong to one of them, unless there are none.</summary>
+    /// <summary>Shows the player's weapons, and marks the one in this slot. The slot must not be empty, unless he has no weapons at all.</summary>
     public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
     {
         Clear();
@@ -118,7 +118,8 @@ public sealed class PlayerAmmoView : Component
     /// <summary>Moves the reload bar over the button of the current weapon.</summary>
     void CoverCurrent()
     {
-        var (bar, weapon) = ((RectTransform)_reloadContainer.Transform, (RectTransform)_currentWeapon!.Transform);
+        var bar = (RectTransform)_reloadContainer.Transform;
+        var weapon = (RectTransform)_currentWeapon!.Transform;
         bar.Size = weapon.Size;
         bar.Position = weapon.ToWorldPoint(new(weapon.Rect.Center, 0)) - new Vector3(bar.Rect.Center, 0);
     }

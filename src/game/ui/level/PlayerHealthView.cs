@@ -35,7 +35,8 @@ public sealed class PlayerHealthView : BaseStatBar
         FillBar();
     }
 
-    /// <summary>Sets how red the edge of the screen is. The lower the health, the redder it gets; above a limit, it is not red at all.</summary>
+    /// <summary>Colors the edge of the screen red if health is low. The lower the health, the stronger the color.</summary>
+    /// <param name="amount">Health, from 0 to 1.</param>
     public override void SetBack(float amount)
     {
         if (amount >= _backMinLimit)
@@ -83,7 +84,7 @@ public sealed class PlayerHealthView : BaseStatBar
             _signs[i].Color = isLow ? Danger : _healthy[i];
     }
 
-    /// <summary>Lets the number jump in red.</summary>
+    /// <summary>Lets the health number jump, and turns it red for a moment.</summary>
     void ShowHit()
     {
         _hit?.Kill(complete: true);
@@ -108,7 +109,7 @@ public sealed class Vignette : Graphic
     /// <summary>How far the color reaches toward the middle, as a share of the height.</summary>
     [Authored] public float Depth = 0.2f;
 
-    /// <summary>True to draw it in a way that costs little when the color changes often: see <see cref="ICanvasPainter.Wash"/>.</summary>
+    /// <summary>True to draw it with <see cref="ICanvasPainter.Wash"/>, which is faster if the color changes often.</summary>
     [Authored] bool _isWash;
 
     protected override void Draw(ICanvasPainter painter, Vector2 size)

@@ -7,7 +7,7 @@ public sealed partial class PointAimWindow
 
     static readonly Color Hit = new(1, 0, 0);
 
-    const float Calm = 0.55f, Loud = 0.95f;
+    const float WhiteRingAlpha = 0.55f, ColoredRingAlpha = 0.95f;
 
     [Authored] Image _crosshair = null!;
 
@@ -38,7 +38,7 @@ public sealed partial class PointAimWindow
     public void SetCrosshairColor(Color color)
     {
         _crosshair.Color = color;
-        _ring.Color = color.WithAlpha(color == Color.White ? Calm : Loud);
+        _ring.Color = color.WithAlpha(color == Color.White ? WhiteRingAlpha : ColoredRingAlpha);
     }
 
     /// <summary>Shows that a shot has hit. With each further hit the mark grows, up to twice its size.</summary>

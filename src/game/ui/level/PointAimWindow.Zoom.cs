@@ -3,16 +3,19 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>Factor that makes a move above the scope seem longer. Players look for signs beside the scope first.</summary>
+    /// <summary>Factor that makes a move up count as longer, because players look for signs beside the scope, not above it.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
     const float ZoomSide = 300;
 
-    /// <summary>The black tube around the scope, as its template draws it: its thickness, and its radius as a share of a large scope's width.</summary>
-    const float TubeWall = 110, TubePart = 0.7115f;
+    /// <summary>Thickness of the black tube around a small scope, in canvas units.</summary>
+    const float TubeWall = 110;
 
-    /// <summary>Static, because the graphics card keeps every image that was drawn once. One for each fight would fill its memory.</summary>
+    /// <summary>Radius of the black tube around a large scope, as a share of the scope's width.</summary>
+    const float TubePart = 0.7115f;
+
+    /// <summary>The image in the scope. All fights share it, because the graphics card never releases the memory of an image.</summary>
     static readonly RenderTexture ZoomPicture = new(512, 512);
 
     [Authored] Camera _zoomCameraTemplate = null!;
@@ -41,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move that takes an area out of the black tube around the scope. Zero if it is not covered, or has nowhere to go.</summary>
+    /// <summary>Returns the shortest move after which the scope does not cover an area. Zero if it does not cover it now, or if there is no free place.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]
@@ -56,14 +59,12 @@ public sealed partial class PointAimWindow
         if (aside * aside + up * up >= tube * tube)
             return default;
         float wide = MathF.Sqrt(tube * tube - up * up), high = MathF.Sqrt(tube * tube - aside * aside);
-        Vector2[] ways =
-        [
-            new(0, middle.Y - high - area.Top),             // down, right, left and up
-            new(middle.X + wide - area.X, 0),
-            new(middle.X - wide - area.Right, 0),
-            new(0, middle.Y + high - area.Y),
-        ];
-        return ways.Where(isFree).DefaultIfEmpty().MinBy(static way => way.Y > 0 ? way.Y * UpwardFactor : way.Length());
+        var toBottom = new Vector2(0, middle.Y - high - area.Top);
+        var toRight = new Vector2(middle.X + wide - area.X, 0);
+        var toLeft = new Vector2(middle.X - wide - area.Right, 0);
+        var toTop = new Vector2(0, middle.Y + high - area.Y);
+        Vector2[] moves = [toBottom, toRight, toLeft, toTop];
+        return moves.Where(isFree).DefaultIfEmpty().MinBy(static move => move.Y > 0 ? move.Y * UpwardFactor : move.Length());
     }
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
@@ -89,6 +90,7 @@ public sealed partial class PointAimWindow
             return;
         var aim = GetScreenAimPos();
         var ray = CameraManager.Main.ScreenRay(new(aim.X, aim.Y));
-        (_zoomCamera.Transform.Position, _zoomCamera.Transform.Rotation) = (ray.Origin, Maths.LookRotation(ray.Direction));
+        _zoomCamera.Transform.Position = ray.Origin;
+        _zoomCamera.Transform.Rotation = Maths.LookRotation(ray.Direction);
     }
 }

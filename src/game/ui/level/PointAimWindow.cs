@@ -13,10 +13,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Number of frames for which the crosshair keeps its place at least, in case the frame rate is low.</summary>
+    /// <summary>The crosshair keeps its place for at least this many frames. At low frame rates, <see cref="GlideSeconds"/> would be too short.</summary>
     const int GlideFrames = 4;
 
-    /// <summary>Height of the canvas on a tall screen. On a wide screen the canvas is lower, but shows as much of the world.</summary>
+    /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower, but shows just as much of the world.</summary>
     const float TallHeight = 1920;
 
     [Authored] RectTransform _target = null!;
@@ -25,8 +25,11 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Canvas units by which the crosshair moves for each pixel of the finger, on a tall screen.</summary>
     [Authored] float _sensitivity = 1;
 
-    /// <summary>Margins that the crosshair keeps from the edges of a tall screen, in canvas units: left and right, bottom and top.</summary>
-    [Authored] Vector2 _xLimits, _yLimits;
+    /// <summary>Canvas units that the crosshair keeps from the left and the right edge of the screen.</summary>
+    [Authored] Vector2 _xLimits;
+
+    /// <summary>Canvas units that the crosshair keeps from the lower and the upper edge of a tall screen.</summary>
+    [Authored] Vector2 _yLimits;
     [Authored] float _aimSpeed, _autoAimSpeed;
 
     /// <summary>Pixels by which the finger has to move before automatic aiming ends.</summary>
@@ -219,9 +222,9 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_heldPoint is not { } point)
             return;
         var seen = UI.Canvas.WorldToCanvasPosition(point);
-        var way = new Vector2(seen.X, seen.Y) - _target.AnchoredPosition;
-        _target.AnchoredPosition += way;
-        _targetPos += way;
+        var move = new Vector2(seen.X, seen.Y) - _target.AnchoredPosition;
+        _target.AnchoredPosition += move;
+        _targetPos += move;
     }
 
     /// <summary>Starts to aim if a finger is down when the window appears, so that the player need not lift it first.</summary>

@@ -16,7 +16,7 @@ public sealed class StatBar : BaseStatBar
 
     const float Near = 0.001f;
 
-    /// <summary>The least part of the bar that a living unit's health fills, so that it never looks empty.</summary>
+    /// <summary>The smallest part of the bar that is filled while the unit lives, so that the bar never looks empty.</summary>
     const float LeastPart = 0.01f;
 
     [Authored] float _waitDelay = 0.3f, _fillSpeed = 1;
@@ -62,7 +62,7 @@ public sealed class StatBar : BaseStatBar
         _barTarget = _currentValue;
         if (_fillImageRoutine is { IsRunning: true })
         {
-            HideGhosts();
+            HideChange();
             StopRoutine(_fillImageRoutine);
         }
         if (Object.ActiveInScene)
@@ -78,7 +78,7 @@ public sealed class StatBar : BaseStatBar
     public void SetBarInstant(float value)
     {
         _mainFillImage.Value = _decreaseFillImage.Value = _increaseFillImage.Value = value;
-        HideGhosts();
+        HideChange();
         (_barProgress, _state) = (value, EnumBarState.IDLE);
     }
 
@@ -127,7 +127,7 @@ public sealed class StatBar : BaseStatBar
         SetBarInstant(_barTarget);
     }
 
-    void HideGhosts()
+    void HideChange()
     {
         _increaseFillImage.Object.SetActive(false);
         _decreaseFillImage.Object.SetActive(false);

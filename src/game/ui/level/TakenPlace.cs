@@ -5,20 +5,25 @@ public sealed class TakenPlace : Component
 {
     const float Margin = 24, Gap = 6;
 
+    /// <summary>Canvas units by which two areas may overlap, because of rounding.</summary>
+    const float Touch = 0.5f;
+
     /// <summary>Opacity below which a text may be covered.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>All reserved places, the oldest first, and the areas that the present search has to avoid.</summary>
     sealed class Register
     {
+        /// <summary>All reserved places. The oldest comes first.</summary>
         public readonly List<TakenPlace> All = [];
+
+        /// <summary>The areas that the present search has to avoid. All searches share this list, so that none allocates.</summary>
         public readonly List<Rect> Taken = [];
     }
 
     /// <summary>Of two elements in the same place, the one with the higher rank moves. If they are equal, the newer one does.</summary>
     [Authored] public int Rank;
 
-    /// <summary>Factors that make a move up or down seem longer than one to the side, so that it is chosen less often.</summary>
+    /// <summary>Factors that make a move up or down count as longer than one to the side, so that it is chosen less often.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>The move that the element is still going to make. Everything on this path is reserved, too.</summary>
@@ -29,7 +34,15 @@ public sealed class TakenPlace : Component
 
     static Register Places => Host.Current.Store<Register>();
 
-    bool IsSeen => Object.GetComponent<Label>() is not { } label || label.Color.A > Faint && label.Text.Length > 0;
+    bool IsSeen
+    {
+        get
+        {
+            if (Object.GetComponent<Label>() is not { } label)
+                return true;
+            return label.Color.A > Faint && label.Text.Length > 0;
+        }
+    }
 
     /// <summary>The reserved place in canvas units. For a text, only the part that has letters.</summary>
     Rect Area
@@ -67,7 +80,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // A free place begins where a reserved one ends, or at the edge of the screen. So only those moves are tried.
+        // The nearest free place touches a reserved one or the edge of the screen, so no other moves are tried.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)
@@ -78,18 +91,27 @@ public sealed class TakenPlace : Component
         var moves = aside.SelectMany(x => up.Select(y => new Vector2(x, y)));
         return moves.OrderBy(LengthOf).FirstOrDefault(IsFree);
 
-        float LengthOf(Vector2 way) => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y);
+        float LengthOf(Vector2 move) => MathF.Abs(move.X) + MathF.Max(Up * move.Y, -Down * move.Y);
 
-        bool IsFree(Vector2 way)
+        bool IsFree(Vector2 move)
         {
-            const float Touch = 0.5f;
-            var (moved, room) = (area with { X = area.X + way.X, Y = area.Y + way.Y }, UI.Canvas.Size / 2 - new Vector2(Margin - Touch));
-            if (moved.X < -room.X || moved.Right > room.X || moved.Y < -room.Y || moved.Top > room.Y)
+            var moved = area with { X = area.X + move.X, Y = area.Y + move.Y };
+            var room = UI.Canvas.Size / 2 - new Vector2(Margin - Touch);
+            bool fitsInWidth = moved.X >= -room.X && moved.Right <= room.X;
+            bool fitsInHeight = moved.Y >= -room.Y && moved.Top <= room.Y;
+            if (!fitsInWidth || !fitsInHeight)
                 return false;
             foreach (var other in taken)
-                if (moved.X < other.Right - Touch && other.X < moved.Right - Touch && moved.Y < other.Top - Touch && other.Y < moved.Top - Touch)
+                if (Overlap(moved, other))
                     return false;
             return true;
+        }
+
+        static bool Overlap(Rect one, Rect other)
+        {
+            bool inWidth = one.X < other.Right - Touch && other.X < one.Right - Touch;
+            bool inHeight = one.Y < other.Top - Touch && other.Y < one.Top - Touch;
+            return inWidth && inHeight;
         }
     }
 }

@@ -22,13 +22,19 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it stays on its object or is hidden, because he shoots at it.</summary>
+    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it is hidden instead if it cannot be in the right place.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
-        // Canvas units that stay free at the top: as high as the crosshair gets, or down to the health bar of a boss.
         bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
-        float bars = Canvas.IsWide ? (hasBoss ? 225 : 180) : (hasBoss ? 365 : 260);
+        // Canvas units that stay free at the top of the screen. The health bar of a boss needs more.
+        float bars = (Canvas.IsWide, hasBoss) switch
+        {
+            (true, false) => 180,
+            (true, true) => 225,
+            (false, false) => 260,
+            (false, true) => 365,
+        };
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true }, isTooHigh = rect.AnchoredPosition.Y > limit;

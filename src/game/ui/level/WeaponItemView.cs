@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>The button of one weapon, with its bullets. For the weapon in hand, it is wider and shows more.</summary>
+/// <summary>The button of one weapon, with its bullets. The button of the weapon in hand is wider and shows more.</summary>
 public sealed class WeaponItemView : Component
 {
     const float Shot = 1.12f, ShotSeconds = 0.08f, FewLeft = 0.25f, Shake = 6, ShakeSeconds = 0.18f, Faint = 0.3f;
@@ -16,7 +16,7 @@ public sealed class WeaponItemView : Component
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
 
-    /// <summary>Shown on weapons that are not full and not in hand, because only the weapon in hand can be reloaded.</summary>
+    /// <summary>Marks a weapon that needs to be reloaded. The player has to take it in hand first.</summary>
     [Authored] SceneObject _waits = null!;
     [Authored] float _width = 236, _chosenWidth = 356;
 

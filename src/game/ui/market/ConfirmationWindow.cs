@@ -38,7 +38,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     }
 }
 
-/// <summary>Shows a message, or asks a question if there is something to do after a yes.</summary>
+/// <summary>Shows a message, or a question that the player answers with yes or no.</summary>
 public sealed class SimpleConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button _closeButton = null!, _yesButton = null!, _noButton = null!;
@@ -46,7 +46,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    /// <summary>In front of the pause window, which asks questions, too.</summary>
+    /// <summary>A question that the pause window asks has to be in front of that window.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);
@@ -71,7 +71,8 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
 public static class WindowsHelper
 {
-    /// <summary>Shows a message or a question. It replaces one that is still open.</summary>
+    /// <summary>Shows a message or a question. Replaces the previous one if it is still open.</summary>
+    /// <param name="callback">Called if the player answers yes. Null for a message.</param>
     public static void ShowConfirmationWindow(string text, Action? callback = null)
     {
         var window = UI.Prepare<SimpleConfirmationWindow>();

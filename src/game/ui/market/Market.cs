@@ -107,7 +107,6 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         return CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
     }
 
-    /// <summary>Buys the item. Does nothing if the player cannot pay.</summary>
     public void Buy()
     {
         if (!CanBuy)

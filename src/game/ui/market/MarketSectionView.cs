@@ -51,7 +51,9 @@ public sealed class MarketSectionView : Component
     {
         Object.SetActive(true);
         Previewer.Object.SetActive(true);
-        if ((Offers.FirstOrDefault(static view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault()) is { } first)
+        var equipped = Offers.FirstOrDefault(static view => view.Offer.GetState() == MarketItemState.EQUIPMENT);
+        var first = equipped ?? Offers.FirstOrDefault();
+        if (first != null)
             ChangeSelectedItem(first);
         SyncShopItemsView();
     }
@@ -74,7 +76,7 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    /// <summary>Whether any item is in the inventory. Asks all of them, because each updates its mark.</summary>
+    /// <summary>Whether the player has any of the items. Checks all of them, because each item updates its mark when it is checked.</summary>
     public bool CheckForNewItem() => _items.Count(static item => item.IsNewItem()) > 0;
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;

@@ -50,7 +50,6 @@ public sealed class MarketUpgradeSectionView : Component
             _button.SetMaxView();
     }
 
-    /// <summary>Buys the next level. Takes nothing if the player cannot pay the whole price.</summary>
     void Buy()
     {
         if (_nextLevelConfig == null)
@@ -75,7 +74,7 @@ public sealed class MarketUpgradeSectionView : Component
 /// <summary>Shows the weapon's values at the present level, and what the next one adds.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
-    /// <summary>Smaller gains are not shown.</summary>
+    /// <summary>Gains up to this value are not shown.</summary>
     const float LeastGain = 0.1f;
 
     [Authored] Transform _container = null!;
@@ -112,8 +111,10 @@ public sealed class MarketUpgradeStatsSection : Component
                 view.Init(_allStats![stat.type]);
             }
             view.SetValue((_protoWeapon.upgrades_delta.Find(delta => delta.type == stat.type)?.value ?? 0) + stat.value);
-            if (next?.stats.Find(other => other.type == stat.type) is { } then && MathF.Abs(then.value - stat.value) > LeastGain)
-                view.SetUpgradeValue(then.value - stat.value);
+            float valueThen = next?.stats.Find(other => other.type == stat.type)?.value ?? stat.value;
+            float gain = valueThen - stat.value;
+            if (MathF.Abs(gain) > LeastGain)
+                view.SetUpgradeValue(gain);
             else
                 view.HideUpgradeValue();
         }

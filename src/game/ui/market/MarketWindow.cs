@@ -12,11 +12,11 @@ public sealed class MarketWindow : Component
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] MarketUpgradeSectionView _upgradeSection = null!;
 
-    /// <summary>Height of the preview, in canvas units, while the upgrades are shown below it.</summary>
+    /// <summary>Canvas units by which the preview moves up to make room for the upgrades.</summary>
     [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
-    /// <summary>Scroll to the first and to the last tab. Each is visible while there are hidden tabs on its side.</summary>
+    /// <summary>Buttons that scroll to the first and to the last tab. Each is visible while there are hidden tabs on its side.</summary>
     [Authored] Button _leftArrow = null!, _rightArrow = null!;
 
     readonly List<MarketTabView> _tabs = [];

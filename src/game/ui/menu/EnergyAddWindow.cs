@@ -13,7 +13,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
 
-    /// <summary>In front of the victory window, from which it can be opened, too.</summary>
+    /// <summary>The victory window can open this window, which then has to be in front of it.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
     protected override void OnInit()
@@ -21,7 +21,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         _closeButton.Clicked.Add(Close);
         _addByHardButton.Clicked.Add(AddEnergyByHard);
-        if (!Advertising.Ads.CanShow())     // closes the gap that the video button leaves
+        if (!Advertising.Ads.CanShow())     // the card needs no space for the video button
         {
             float unused = ((RectTransform)_addByAdsButton.Transform).Height;
             _card.Size = _card.Size with { Y = _card.Height - unused };

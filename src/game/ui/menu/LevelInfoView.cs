@@ -49,8 +49,9 @@ public sealed class BossRewardsInfo : Component
     {
         _lootChest = chest;
         _chestImage.Sprite = Assets.Load<Sprite>(chest.closed_icon);
-        if (rows.FindIndex(row => row.item == chest.id) is >= 0 and var own)
-            rows.RemoveAt(own);
+        int chestRow = rows.FindIndex(row => row.item == chest.id);
+        if (chestRow >= 0)
+            rows.RemoveAt(chestRow);
         _rewardsInfo.AddElements(rows.Select(row => LootSpawn.Create(row.item, row.amount_max)));
     }
 

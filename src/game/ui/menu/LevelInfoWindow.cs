@@ -72,7 +72,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
 
-    /// <summary>Sends an event that gives the rewards of the level without a fight, this many times.</summary>
+    /// <summary>Asks the scripts to give the rewards of the level this many times, without a fight.</summary>
     void AutoPlay(uint count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
 
     static quill.Val Number(long number) => quill.Val.NewInt(G.VM, number);
@@ -88,13 +88,20 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
-    /// <summary>Shows the power of player and level. The player's is green only if it is much higher, because equal power means a hard fight.</summary>
+    /// <summary>Shows the power of the player and of the level. The player's power is green only if it is much higher, because equal power means a hard fight.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();
         playerPower.SetParameter("VALUE", UiText.Number(power));
         requiredPower.SetParameter("VALUE", UiText.Number(level.target_power));
-        playerPower.GetComponent<Label>()!.Shade = power < level.target_power ? "amber" : power < level.target_power * Plenty ? "text" : "good";
+        playerPower.GetComponent<Label>()!.Shade = ShadeOf(power, level.target_power);
+    }
+
+    static string ShadeOf(int power, uint targetPower)
+    {
+        if (power < targetPower)
+            return "amber";
+        return power < targetPower * Plenty ? "text" : "good";
     }
 
     /// <summary>Formats a price in energy. It is red if the player has too little.</summary>

@@ -74,7 +74,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts can be spent only in the menu, so only the menu shows them
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // shows the player's parts, which he can spend only in the menu
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();

@@ -71,8 +71,11 @@ public sealed class OperationView : Component
 {
     const float Faint = 0.35f;
 
-    /// <summary>Canvas units: the width of the lock icon on the button, and the free space beside its text.</summary>
-    const float Lock = 76, Edge = 40;
+    /// <summary>Width of the lock icon on the button, in canvas units.</summary>
+    const float LockWidth = 76;
+
+    /// <summary>Free space beside the text of the button, in canvas units.</summary>
+    const float TextMargin = 40;
 
     [Authored] Button _button = null!;
     [Authored] Label _description = null!;
@@ -104,9 +107,10 @@ public sealed class OperationView : Component
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
         _price.SetActive(!isLocked);
-        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // space on the left if positive, on the right if negative
-        _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = taken / 2 };
-        _description.Rect.SizeDelta = _description.Rect.SizeDelta with { X = -MathF.Abs(taken) - Edge };
+        float iconWidth = isLocked ? LockWidth : ((RectTransform)_price.Transform).Width;
+        float shift = isLocked ? iconWidth / 2 : -iconWidth / 2;           // the lock is on the left of the text, the price on the right
+        _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = shift };
+        _description.Rect.SizeDelta = _description.Rect.SizeDelta with { X = -iconWidth - TextMargin };
         ShowPrice();
         bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // the full reward is given once, later only a quarter
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";

@@ -46,7 +46,8 @@ public sealed class RateUsWindow : ParameterlessWindow
             return;
         }
         _feedbackField.Text = "";
-        _whereItGoes.Term = OutsideServices.Current.AppMetrics is { HandsDataOn: true } service && OutsideServices.MayStart(service) ? "Rate/Sent" : "Rate/Kept";
+        bool isSent = OutsideServices.Current.AppMetrics is { HandsDataOn: true } service && OutsideServices.MayStart(service);
+        _whereItGoes.Term = isSent ? "Rate/Sent" : "Rate/Kept";
         _whereItGoes.SetParameter("FILE", FeedbackFile);
         _feedbackSection.SetActive(true);
         _feedbackField.TakeKeyboard();

@@ -10,7 +10,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -4;
 
-    /// <summary>True to keep the shown numbers. The code that sets this has to update the counters afterwards.</summary>
+    /// <summary>True to keep the shown numbers. Code that sets this back to false has to update the counters.</summary>
     public bool LockSyncCounters { get; set; }
 
     public Transform MoneyFlyTarget => _soulsCounter.Transform;
@@ -126,7 +126,7 @@ public class StockCounter : Component
         }
     }
 
-    /// <summary>Counts to a new amount. Does nothing if that is already shown, or being counted to.</summary>
+    /// <summary>Counts to a new amount. Does nothing if the counter already shows it, or is already counting to it.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))
@@ -161,7 +161,7 @@ public class StockCounter : Component
     }
 }
 
-/// <summary>Also shows the highest possible energy. It updates itself, because energy comes back with time.</summary>
+/// <summary>Shows the player's energy and its upper limit. It updates itself, because energy comes back with time.</summary>
 public sealed class EnergyStockCounter : StockCounter
 {
     public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>

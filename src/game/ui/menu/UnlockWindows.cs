@@ -47,7 +47,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // named, because the player may have the same weapon without a color
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // the color is part of the name, because the player may have the same weapon without it
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();

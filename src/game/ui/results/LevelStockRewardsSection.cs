@@ -117,10 +117,13 @@ public sealed class LevelStockRewardsSection : Component
 /// <summary>Arrows that move along a strip, one behind another.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity and position of an arrow on its path, all from 0 to 1.</summary>
-    [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0)), _arrowNormalizedPosition = Curve.Linear;
+    /// <summary>Opacity of an arrow at each position on the strip. 0 is the beginning of the strip, 1 its end.</summary>
+    [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>How many times an arrow crosses the strip in a second.</summary>
+    /// <summary>Position of an arrow on the strip while time passes. Both are from 0 to 1.</summary>
+    [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
+
+    /// <summary>Number of times that an arrow crosses the strip in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

@@ -18,11 +18,13 @@ public sealed partial class WinWindow
     /// <summary>Factor for the speed of the game while the player holds a finger on the window.</summary>
     const float HurrySpeed = 4;
 
-    /// <summary>Number of clicks while a task counts up, and how much the pitch rises with each.</summary>
+    /// <summary>Number of click sounds while a task counts up.</summary>
     const int Ticks = 5;
+
+    /// <summary>By how much the pitch rises with each click sound.</summary>
     const float TickPitch = 0.06f;
 
-    /// <summary>The stars of the three tasks, won and missing.</summary>
+    /// <summary>The stars of the three tasks. For each task, either the won or the missing star is visible.</summary>
     [Authored] SceneObject[] _stars = [], _missingStars = [];
 
     /// <summary>A flash behind the star that has just landed.</summary>

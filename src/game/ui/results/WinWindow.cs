@@ -148,7 +148,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         EndAppearing();
     }
 
-    /// <summary>While the window is open, the player can open a chest and buy energy.</summary>
+    /// <summary>Updates the window, because the player can open a chest or buy energy while it is open.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change)
     {
         ShowPin();

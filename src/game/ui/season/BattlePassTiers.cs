@@ -52,7 +52,7 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Lets a collected currency fly to its counter. There is none for equipment.</summary>
+    /// <summary>Lets a collected currency fly to its counter. Equipment has no counter.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
@@ -113,7 +113,7 @@ public class BattlePassRewardView : Component
     [Authored] Button _button = null!;
     [Authored] SceneObject _claimButton = null!, _collected = null!, _lock = null!;
 
-    /// <summary>The colors of equipment by its quality. Common equipment has the same color as currencies.</summary>
+    /// <summary>Colors for each quality of equipment. Common equipment does not use them, but <see cref="_commonColor"/>.</summary>
     [Authored] ItemSettings? _settings;
     [Authored] Panel? _back;
     [Authored] Color _commonColor = Color.White;

@@ -59,7 +59,7 @@ public sealed class MapModel : Component
         top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
     }
 
-    /// <summary>Lights up the dots from a level to the next one. "part" is from 0 to 1.</summary>
+    /// <summary>Lights up a part of the dots between two levels. 0 lights none of them, 1 all.</summary>
     public void FillWay(int way, float part)
     {
         var dots = _ways[way];
@@ -198,12 +198,13 @@ public sealed class MapModel : Component
 
     List<Transform> DotsBetween(MapRoad curve, float from, float to)
     {
-        var (dots, last) = (new List<Transform>(), curve.At(from));
+        var dots = new List<Transform>();
+        var last = curve.At(from);
         for (float way = from; way < to; way += 0.01f)
         {
             var here = curve.At(way);
-            if (Vector3.Distance(here, last) < DotDistance || Vector3.Distance(here, curve.At(from)) < PlateRadius
-                || Vector3.Distance(here, curve.At(to)) < PlateRadius)
+            bool isOnPlate = Vector3.Distance(here, curve.At(from)) < PlateRadius || Vector3.Distance(here, curve.At(to)) < PlateRadius;
+            if (isOnPlate || Vector3.Distance(here, last) < DotDistance)
                 continue;
             dots.Add(Stand("Dot", here));
             last = here;
@@ -211,7 +212,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Creates an object at a point of the place's table, where forward is -z.</summary>
+    /// <summary>Creates an object at a point from a file in content/places. In these files, z grows in the opposite direction.</summary>
     Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;

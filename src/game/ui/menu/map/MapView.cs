@@ -7,7 +7,7 @@ public sealed class MapView : Component
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
-    /// <summary>The model of the location: a file of content/places, and the light with the same name.</summary>
+    /// <summary>Name of the location's model, which is a file in content/places. Its light has the same name.</summary>
     [Authored] string _model = "map";
 
     /// <summary>Name of the shape that drives on the road, or an empty string.</summary>
@@ -72,7 +72,7 @@ public sealed class MapView : Component
 
     public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
 
-    /// <summary>Creates a marker for each level. The one that shows the next level stays in front.</summary>
+    /// <summary>Creates a marker for each level. The larger marker for the next level stays in front of them.</summary>
     void AddMarkers(int count)
     {
         while (_levels.Count < count)
@@ -256,8 +256,14 @@ public sealed class MapRoadView : Component
 /// <summary>Marks the next level to play. It floats above the level, or below it if it would cover the name of the location.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Canvas units: space for the location's name on tall screens, space for the counters on wide ones, and height of the marker.</summary>
-    const float NameHeight = 300, CountersHeight = 130, OwnHeight = 80;
+    /// <summary>Height of the location's name and of all that is above it on a tall screen, in canvas units.</summary>
+    const float NameHeight = 300;
+
+    /// <summary>Height of the counters at the top of a wide screen, in canvas units.</summary>
+    const float CountersHeight = 130;
+
+    /// <summary>Height of the marker, in canvas units.</summary>
+    const float OwnHeight = 80;
 
     static readonly Vector3 Above = new(0, 1.43f, 0), Below = new(0, 0, -0.6f);
 
