@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // a tap on a slot then puts the new weapon there
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot, a tap puts the new weapon there
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())
@@ -183,7 +183,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>Opens the window about an item. Only its cell tells whether it is equipped, because the player may own an equal item that is not.</summary>
+    /// <summary>Opens the window about an item. The player may own two equal items, and only the cell tells which of them is equipped.</summary>
     void ShowInfo(InventoryItemView cell)
     {
         bool isWorn = _equipment.Has(cell);

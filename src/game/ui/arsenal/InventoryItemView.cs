@@ -112,7 +112,7 @@ public sealed class InventoryItemView : Component
     /// <summary>Moves the item in front of the list, and puts an empty element into its place.</summary>
     void Lift(Transform panel)
     {
-        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read before the empty element pushes the item away
+        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read first, because the placeholder is going to push the item away
         _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
         _fakeElement.SiblingIndex = index;
         _fakeElement.Position = position;
@@ -137,7 +137,7 @@ public sealed class InventoryItemView : Component
     {
         int index = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;        // a list does this by itself, but an equipment slot does not
+        ((RectTransform)Transform).AnchoredPosition = _home;        // needed in an equipment slot, which has no layout that moves the item back
         Transform.LocalScale = Vector3.One;
         Transform.SiblingIndex = index;
         _fakeElement.SetParent(Transform, keepWorldPose: false);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Finds a text even if its name lacks the category, as in some records and scripts.</summary>
+/// <summary>Finds a text even if the first part of its name is missing, such as "Weapons/" in "Weapons/Pistol".</summary>
 public static class LocalizationHelper
 {
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)

@@ -8,7 +8,7 @@ public sealed class RewardItemView : Component
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
 
-    /// <summary>Shown on parts, the currency for upgrades.</summary>
+    /// <summary>An additional icon on parts, which are the currency for upgrades.</summary>
     [Authored] SceneObject? _subIcon;
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;

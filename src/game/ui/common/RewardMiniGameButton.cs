@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isReleased = false;
-            Stop();                         // for the keyboard, which clicks without a touch
+            Stop();                         // the button can also be pressed with a key, without a touch
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

@@ -107,7 +107,7 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
-    /// <summary>Loads the bot's record and the saved list of tests, unless they are loaded already.</summary>
+    /// <summary>Loads the bot's record and the saved list of tests. Has to be called before they are used.</summary>
     public void Prepare()
     {
         if (!IsInitiated)

@@ -11,7 +11,6 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 {
-    /// <summary>Seconds for which an error is shown.</summary>
     const int ErrorSeconds = 20;
 
     /// <summary>Number of letters after which an error is cut. The log has the whole text.</summary>
@@ -109,7 +108,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Returns the place and the cause of a script error, such as "enemy.quill:57  The entity is gone". For other errors, it returns their first line.</summary>
+    /// <summary>Returns one line about an error. For a script error, this is its place and cause, such as "enemy.quill:57  The entity is gone".</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));

@@ -26,7 +26,6 @@ public sealed class RemoteOverrideCheatsMenu : Component
         RestoreOverrideTable();
     }
 
-    /// <summary>Adds a row for a setting, unless it has one already.</summary>
     public void AddConfig(string key)
     {
         if (!_overrideConfigsCollection.Exists(row => row.ConfigName == key))

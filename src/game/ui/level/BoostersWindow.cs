@@ -19,7 +19,6 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>The buttons of boosters. Those of abilities are at the opposite edge of the screen.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
-    /// <summary>Opacity of the buttons while the player aims.</summary>
     const float AimingAlpha = 0.12f;
 
     /// <summary>Seconds for which the player has to aim before the buttons fade.</summary>
@@ -192,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Covers a button with a sign that fills or empties as time passes.</summary>
+/// <summary>Covers a button for some time. The cover grows or shrinks to show how much of the time has passed.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

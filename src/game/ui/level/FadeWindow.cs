@@ -39,7 +39,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;
         _loading.SetActive(picture != null);
-        _plain.Color.A = picture == null ? 1 : 0;       // two covers on top of each other would hide the menu for longer
+        _plain.Color.A = picture == null ? 1 : 0;       // behind the image, a second cover would hide the menu for longer
         if (picture != null)
             LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)

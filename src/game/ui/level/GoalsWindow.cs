@@ -19,7 +19,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     /// <summary>Seconds in which the large goal shrinks to a short line.</summary>
     const float ShrinkSeconds = 0.3f;
 
-    /// <summary>Scale of the large goal at the end, before the short line replaces it.</summary>
+    /// <summary>Scale to which the large goal shrinks before the short line replaces it.</summary>
     const float ShrunkScale = 0.3f;
 
     Vector2 _starsHome, _bigHome;
@@ -108,7 +108,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     /// <summary>Moves the stars away if the health bar of a boss appears in their place.</summary>
     protected override void OnLateUpdate()
     {
-        bool isLeaving = Transform.LocalPosition.Y > 0;         // the window slides off the screen, and the stars with it
+        bool isLeaving = Transform.LocalPosition.Y > 0;         // the whole window slides off the screen
         if (_stars.Object.ActiveSelf && !isLeaving)
             _stars.AnchoredPosition += _starsPlace.FindWayOut();
     }

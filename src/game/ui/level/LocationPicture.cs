@@ -84,13 +84,13 @@ public sealed class LocationPicture : Component
     {
         if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
             return true;
-        return !IsAwaited(path) && (UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>());
+        bool isLoading = UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>();
+        return isLoading && !IsAwaited(path);
     }
 
     IEnumerator Take(string path)
     {
-        // If a loading screen needs this image, it is begun at once. Otherwise it waits for a quiet moment, so that it does not slow down
-        // anything else.
+        // Begins at once if a loading screen needs this image. Otherwise it waits for a quiet moment, so that the game does not stutter.
         float left = QuietSeconds;
         while (left > 0 && !IsAwaited(path))
         {
@@ -104,7 +104,7 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // behind a loading screen, only the level is incomplete, not this image
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // during a loading screen, it is the level that is incomplete, not this image
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

@@ -7,13 +7,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Metres to a typical enemy. When the camera moves, the crosshair stays on its point at this distance.</summary>
+    /// <summary>Metres to a typical enemy. When the camera moves, the crosshair stays on the same point at this distance.</summary>
     const float HeldDistance = 16;
 
     /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The crosshair keeps its place for at least this many frames. At low frame rates, <see cref="GlideSeconds"/> would be too short.</summary>
+    /// <summary>The crosshair keeps its place on the screen for at least this many frames, because seconds are too few at low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower, but shows just as much of the world.</summary>
@@ -100,7 +100,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Weapon_CloseCombat");
     }
 
-    /// <summary>Creates the sensor for <see cref="GetWorldAimPos"/>, unless it exists already.</summary>
+    /// <summary>Creates the sensor that finds what is under the crosshair. Has to be called before <see cref="GetWorldAimPos"/>.</summary>
     public void InitSensor()
     {
         if (_sensor.IsAlive())

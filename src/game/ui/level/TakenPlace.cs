@@ -72,7 +72,7 @@ public sealed class TakenPlace : Component
         foreach (var other in Places.All)
         {
             isLater |= other == this;
-            bool hasPrecedence = other.Rank < Rank || (other.Rank == Rank && !isLater);
+            bool hasPrecedence = other.Rank == Rank ? !isLater : other.Rank < Rank;
             if (hasPrecedence && other.IsSeen)
                 taken.Add(other.Area);
         }

@@ -22,7 +22,7 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it is hidden instead if it cannot be in the right place.</summary>
+    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it is hidden instead, so that it marks no wrong place.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
@@ -68,7 +68,6 @@ public sealed class TransformContainerWindow : ParameterlessWindow
         _objects.Add(added);
     }
 
-    /// <summary>Destroys a marker. Does nothing if it is not in this window.</summary>
     public void RemoveTransform(Transform removed)
     {
         if (_objects.Remove(removed))

@@ -157,7 +157,7 @@ public sealed class MarketTabView : Component
     [Authored] Image _icon = null!;
     [Authored] SceneObject _activeBackground = null!, _inactiveBackground = null!, _lockedIcon = null!, _availableDot = null!;
 
-    /// <summary>Only in tabs that show a text instead of an icon.</summary>
+    /// <summary>Null in tabs that show an icon instead of a text.</summary>
     [Authored] Label? _text;
 
     Action? _clickAction;

@@ -11,7 +11,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     const uint InARow = 10;
     const string OnAmber = "on-amber";
 
-    /// <summary>Factor by which the player's power has to exceed that of the level to make it easy.</summary>
+    /// <summary>A level counts as easy if the player has this many times the power that it asks for.</summary>
     const float Plenty = 1.5f;
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
@@ -88,7 +88,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
-    /// <summary>Shows the power of the player and of the level. The player's power is green only if it is much higher, because equal power means a hard fight.</summary>
+    /// <summary>Shows the power of the player and of the level. The player's power is green only if it makes the level easy.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();

@@ -43,7 +43,8 @@ public sealed class MainWindow : ParameterlessWindow
     [NotForScripts]
     public void SetScreen<T>() where T : MainWindowBaseScreen
     {
-        if (Array.FindIndex(_screens, static screen => screen.GetComponent<T>() != null) is >= 0 and var index)
+        int index = Array.FindIndex(_screens, static screen => screen.GetComponent<T>() != null);
+        if (index >= 0)
             _menu.SetActiveScreen(index);
     }
 
@@ -78,7 +79,8 @@ public sealed class MainWindow : ParameterlessWindow
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
-        if (G.Character.GetLevelsToReward() is > 0 and var gained)
+        int gained = G.Character.GetLevelsToReward();
+        if (gained > 0)
         {
             G.Character.EnergyRegeneration.SetEnergyToMax(G.Character.ProfileLevel);
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);

@@ -60,7 +60,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         Close();
     }
 
-    /// <summary>Replaces the exit buttons by a single one. Has to be called between Show and <see cref="ShowAppear"/>.</summary>
+    /// <summary>Shows one button with this text instead of the usual exit buttons. Has to be called between Show and <see cref="ShowAppear"/>.</summary>
     public void ShowCustomizeButtonOnly(string term, string clickEvent)
     {
         _customizeButtonText.Text = Localization.Translate(term);
@@ -132,8 +132,8 @@ public sealed partial class WinWindow : ParameterlessWindow
         if (!_isAppearing)
             return;
         bool isCovered = UI.GetCovers(this).Any();
-        bool isHeld = Pointer.Current.IsDown && (_isHurried || Pointer.Current.WentDown);       // the finger that fired the last shot does not count
-        SetHurry(isHeld && !isCovered);
+        bool hasTouchedWindow = _isHurried || Pointer.Current.WentDown;         // a finger that is still down from the fight does not count
+        SetHurry(hasTouchedWindow && Pointer.Current.IsDown && !isCovered);
         _uncovered = isCovered || !_areStarsCounted ? 0 : _uncovered + Clock.DeltaTime;
         if (_uncovered >= UncoveredSeconds && _exits.Length > 0)
             ShowExits();

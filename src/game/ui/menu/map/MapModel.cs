@@ -231,7 +231,7 @@ public sealed class MapModel : Component
     }
 }
 
-/// <summary>Drives back and forth between the first two levels of a model.</summary>
+/// <summary>A truck that drives back and forth between the first two levels on the map.</summary>
 public sealed class RoadTruck : Component
 {
     const float Round = 40, Rest = 4, FromPlate = 1.05f;

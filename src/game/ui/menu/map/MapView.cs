@@ -269,7 +269,7 @@ public sealed class MapSelectView : Component
 
     [Authored] Localize? _text;
 
-    /// <summary>Elements that are mirrored when the marker is below the level.</summary>
+    /// <summary>The parts of the marker. Their order is turned upside down when the marker is below the level.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
