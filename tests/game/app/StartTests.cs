@@ -59,7 +59,7 @@ public class StartTests
             var progress = new List<float>();
             host.Step(Frame);
             Scenes.FindFirst<LoaderView>()!.OnValueChange += progress.Add;
-            host.Pause(true);                   // before there is anything to save
+            host.Pause(true);                   // a pause saves the game, but there is nothing to save yet
             host.Step(Frame);
             Assert.False(File.Exists(SaveFile));
 
@@ -157,11 +157,11 @@ public class StartTests
             Assert.True(Until(host, () => G.ECS != null), "no other program uses the file any more");
     }
 
-    /// <summary>A new player has won no level yet. With the value 0 he is asked for notifications right away.</summary>
+    /// <summary>The player is new and has won no level. So notifications begin at once only if the setting is 0.</summary>
     [Theory]
     [InlineData(3, false)]
     [InlineData(0, true)]
-    public void Notifications_begin_after_the_number_of_levels_in_the_settings(int level, bool expected)
+    public void Notifications_begin_after_as_many_won_levels_as_the_settings_say(int level, bool expected)
     {
         File.WriteAllText(Path.Combine(_folder, "remote.settings"), $"PushRequestLevel = {level}");
         using var host = NewHost();

@@ -90,7 +90,7 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void Entities_face_the_way_they_fly_keep_spinning_and_move_when_pushed()
+    public void Entities_face_their_direction_of_flight_keep_spinning_and_move_when_pushed()
     {
         Entity flying = Thing(), spinning = Thing(), pushed = Thing();
         flying.Set(new ecs.LookBezier { max_ttl = 1, bz_p2 = new(0, 0, 1), bz_p3 = new(1, 0, 2), bz_p4 = new(2, 0, 2) });

@@ -72,7 +72,7 @@ public class PathTests
 
     [Theory]
     [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // the end of a road
-    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // the start of a ring, and 5 m after it
+    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // 5 m after the start of a ring
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, 0)]
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, -5)]
     public void An_object_stops_at_the_end_of_a_path_or_near_the_start_of_a_ring(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)
@@ -134,7 +134,7 @@ public class PathTests
         rider.NodesPassed += passed => met += string.Concat(passed.Select(junction => junction.Node.Name)) + " ";
         rider.SetPercent(0.9f);
         rider.Move(ring.Length * 0.5f);             // over the first point of the ring
-        rider.Move(-ring.Length * 0.5f);            // and back
+        rider.Move(-ring.Length * 0.5f);            // back over the same points
         Assert.Equal("01 10 ", met);
     }
 

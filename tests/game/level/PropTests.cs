@@ -48,7 +48,7 @@ public sealed class PropTests : IDisposable
 
     [Theory]
     [InlineData("Default")]
-    [InlineData("Ragdoll")]                     // the body of a fallen unit
+    [InlineData("Ragdoll")]                     // the layer of fallen units
     public void A_destructible_wall_breaks_when_something_hits_it(string layer)
     {
         var wall = Box("wall", new(0, 0, 0));
@@ -144,7 +144,7 @@ public sealed class PropTests : IDisposable
         Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColor("_Color"));
         model.SetColorMark(EnumColorMarkType.NONE, 0, 0);
         Assert.Equal(0, renderer.Materials[0].GetColor("_Color").A);
-        model.MakeImpulse(0.1f, 1);             // nothing shakes without an impulse source, but it must not fail either
+        model.MakeImpulse(0.1f, 1);             // must not fail, although the weapon has no impulse source
     }
 
     [Fact]
@@ -228,7 +228,7 @@ public sealed class PropTests : IDisposable
         Assert.Equal((15994, 15991, 16000), (mask.FrontSortingOrder, mask.BackSortingOrder, cart.SortingOrder));
         cart.Transform.Position = new(0.75f, 0, 0.75f);
         Run(0.02f);
-        Assert.Equal(15998, cart.SortingOrder);     // 1.5 is rounded to 2
+        Assert.Equal(15998, cart.SortingOrder);     // 16000 - x - z: the sum of 1.5 is rounded to 2
     }
 
     [Fact]

@@ -97,7 +97,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Theory]
-    [InlineData(10, 2.5f, 8)]       // halves are rounded to the next even number
+    [InlineData(10, 2.5f, 8)]       // damage of 2.5 is rounded to 2, and 3.5 to 4
     [InlineData(10, 3.5f, 6)]
     [InlineData(5, 5.4f, 0)]
     [InlineData(5, 4.6f, 0)]
@@ -137,7 +137,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Fact]
-    public void Only_hits_on_others_than_the_player_show_numbers_and_critical_hits_add_a_word()
+    public void Hits_on_the_player_show_no_number_and_critical_hits_on_enemies_add_a_word()
     {
         Entity enemy = Unit(EnumParty.EVIL, 100), player = Unit(EnumParty.PLAYER, 100);
         player.Add<ecs.IsPlayerControlTag>();
@@ -275,7 +275,7 @@ public sealed class RulesTests : IDisposable
     [Fact]
     public void Modifiers_add_up_within_limits_and_are_removed_one_by_one()
     {
-        var modifiers = new ecs.Modifiers();      // without any initialisation
+        var modifiers = new ecs.Modifiers();      // a new component works without Init
         Assert.Equal((1, 1, 0, 0), (modifiers.GetValue(EnumModifier.APS_MULT), modifiers.GetValue(EnumModifier.MOVE_SPEED_MULT),
             modifiers.GetValue(EnumModifier.BONUS_DAMAGE), modifiers.GetValue(default)));
         var slower = new ConfModifier { type = EnumModifier.APS_MULT, value = -0.5f };

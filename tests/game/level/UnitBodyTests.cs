@@ -116,17 +116,17 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 0, 0.4f);
         Assert.Equal(color.R / 2, _unit.Renderer.Materials[0].GetColor("_BaseColor").R);
         _unit.Revive();
-        Run(1.8f);                          // time to get up
+        Run(1.8f);                          // until the unit has got up
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
-        _unit.Death(new() { Force = Vector3.UnitZ });           // no animation is meant for a hit without a part
+        _unit.Death(new() { Force = Vector3.UnitZ });           // there is no animation for a hit without a body part
         Run(0.8f);
         Assert.InRange(HeadHeight, 0, 0.4f);
         _unit.Revive();
         _unit.SetSpeed(0);
         Run(0.5f);
-        Assert.InRange(HeadHeight, 0, 0.4f);                    // at speed 0 it does not get up
+        Assert.InRange(HeadHeight, 0, 0.4f);                    // a unit with speed 0 does not get up
         _unit.SetSpeed(1);
     }
 

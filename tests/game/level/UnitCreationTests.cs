@@ -214,7 +214,7 @@ public sealed class UnitCreationTests : IDisposable
         crate.AddComponent<RigidBody>();
         crate.AddComponent<DamagingProp>();
         _stage.Run(1.2f);
-        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // this amount is shown to the player
+        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // the player sees the 100 as a number
 
         var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
         flying.AddComponent<RaySensor>();
@@ -265,7 +265,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.NotEqual(before, ((RectTransform)view.Transform).AnchoredPosition);
         friend.Get<ecs.TRS>().pos += new Vector3(50, 0, 0);
         _stage.Run(0.1f);
-        Assert.InRange(((RectTransform)view.Transform).AnchoredPosition.X, 0, UI.Canvas.Size.X / 2);        // at the edge of the screen
+        Assert.InRange(((RectTransform)view.Transform).AnchoredPosition.X, 0, UI.Canvas.Size.X / 2);        // the portrait stays on the screen
 
         WindowNatives.HideHPBars();
         Assert.False(view.Object.ActiveInScene);
@@ -300,7 +300,7 @@ public sealed class UnitCreationTests : IDisposable
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;
-        var seen = Camera.Main!.Transform;          // the camera of a run starts from here
+        var seen = Camera.Main!.Transform;          // a run begins with the view of the main camera
         (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
         player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
         float widest = 0;

@@ -23,8 +23,8 @@ public class CampaignTests
 
             var quest = G.Quests.GetQuest(Quest)!;
             var level = first.GetLevel(Level + 5)!;
-            level.StarOne = level.StarOne = true;             // set twice, but counted once
-            first.GetLevel(Level)!.StarOne = true;          // a hidden level, which does not count
+            level.StarOne = level.StarOne = true;             // the same star twice, which counts once
+            first.GetLevel(Level)!.StarOne = true;          // stars of hidden levels do not count
             Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
             level.StarOne = false;
             Assert.Equal(0u, quest.GetStage(0).GetTaskProgress(0));
@@ -61,7 +61,7 @@ public class CampaignTests
         Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         var saved = Saved();
         saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
-        Load(saved);                                            // early versions saved 0 for every location
+        Load(saved);                                            // a saved 0 is ignored, because early versions saved 0 for every location
         Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
     }
 
@@ -103,7 +103,7 @@ public class CampaignTests
     }
 
     [Fact]
-    public void Loot_depends_on_the_chance_the_weight_and_the_needs_of_each_row()
+    public void Loot_depends_on_the_chance_the_weight_and_the_requirements_of_each_row()
     {
         using var host = new ModelHost();
         Load(new());
@@ -128,7 +128,7 @@ public class CampaignTests
     }
 
     [Theory]
-    [InlineData(105, 10, 10, 5)]         // ten and a half intervals of ten seconds, but only 10 energy missing
+    [InlineData(105, 10, 10, 5)]         // one energy every 10 seconds, and 5 seconds are left over
     [InlineData(25, 10, 2, 5)]
     [InlineData(-500, 10, 0, 0)]
     [InlineData(1000, 0, 0, 0)]

@@ -50,7 +50,7 @@ public class ItemsTests
         Assert.Equal((276, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
-        pistol.SetCraftLevel(40);       // far beyond the last row of the table
+        pistol.SetCraftLevel(40);       // the tables have fewer rows, so their last rows count
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);
@@ -103,7 +103,7 @@ public class ItemsTests
     }
 
     [Fact]
-    public void Stacks_fill_up_and_a_full_inventory_sells_the_weakest()
+    public void Stacks_fill_up_and_a_full_inventory_sells_its_weakest_item()
     {
         using var host = new ModelHost();
         Inventory.AddItem(new Item(Stone, 7));
@@ -147,10 +147,10 @@ public class ItemsTests
     }
 
     [Theory]
-    [InlineData(0, 1, Money, 0)]        // the first day does not have to wait
+    [InlineData(0, 1, Money, 0)]        // the reward of the first day is available at once
     [InlineData(1, 23, 0, 1)]
     [InlineData(1, 30, Stone, 1)]
-    [InlineData(1, 49, 0, 0)]           // too late, so it starts again with the first day
+    [InlineData(1, 49, 0, 0)]           // too late: the rewards start again with the first day
     public void A_daily_reward_is_available_after_one_day_and_lost_after_two(uint day, int hoursAway, uint expected, int dayAfter)
     {
         using var host = new ModelHost();
@@ -316,7 +316,7 @@ public class ItemsTests
                 case 4:
                     Inventory.Swap(random.Next(-1, 21), random.Next(-1, 21));
                     break;
-                // Saves and loads, but only with a worn weapon, because loading gives a new one to a player without any.
+                // Saves and loads the game. Only if a weapon is worn, because a player without a weapon gets a new one when the game is loaded.
                 case 5 when step % 50 == 0 && Equipment.Slots.Exists(worn => worn.Item.Weapon != null):
                     Load(Saved());
                     break;

@@ -113,7 +113,7 @@ sealed class ModelHost : IDisposable
         G.Character.Load(data);
     }
 
-    /// <summary>Saves all sections and returns a copy, as if it had been read from the disk.</summary>
+    /// <summary>Saves the sections that Load reads. The returned copy does not change with the running game.</summary>
     public static DataGame Saved()
     {
         var data = new DataGame();
@@ -131,7 +131,7 @@ sealed class ModelHost : IDisposable
     {
         data.energy = default;
         data.items.RemoveAll(item => item.amount == 0);     // used-up items are written, but not read
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // currencies behind a used-up one move up
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // currencies get other ids if one before them is used up
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

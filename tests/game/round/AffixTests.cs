@@ -16,7 +16,7 @@ public class AffixTests
         driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         var stats = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").tech_stats;
-        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24 bullets and 20 % more
+        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24 bullets and 20 % more, rounded down
         Assert.Equal(stats.shot_duration * 0.98f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(stats.duration_reload * 0.97f, weapon.Get<ecs.ReloadingProgress>().Max, 0.0001f);
         Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);

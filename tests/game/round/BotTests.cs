@@ -62,14 +62,14 @@ public class BotTests
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    /// <summary>Boss levels have their own scripts. They must not wait for a stage that the player never reaches.</summary>
+    /// <summary>Boss levels have their own scripts. These scripts must not wait for a stage that the player never reaches.</summary>
     [Theory]
     [InlineData("yard_1")]
     [InlineData("town_6")]
     [InlineData("snow_6")]
     [InlineData("river_5")]
     [InlineData("deep_4")]
-    public void A_player_who_falls_on_the_run_to_a_stage_can_still_lose_the_level(string level)
+    public void A_player_who_falls_on_the_run_to_a_stage_loses_the_level(string level)
     {
         using var driver = new GameDriver();
         driver.Begin(level);
@@ -90,9 +90,9 @@ public class BotTests
         Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
-    /// <summary>The last boss, Havrik, fights in several parts. One of them may end just when the player is offered a second life.</summary>
+    /// <summary>The fight against Havrik, the last boss, has several parts. A part may end just when the player is offered a second life.</summary>
     [Fact]
-    public void A_player_who_falls_just_before_the_last_boss_changes_can_still_lose_the_level()
+    public void A_player_who_falls_just_before_a_part_of_the_last_fight_ends_loses_the_level()
     {
         using var driver = new GameDriver();
         driver.Begin("deep_4");
@@ -110,7 +110,7 @@ public class BotTests
             && enemy.TryGet(out ecs.ImmortalHealthActivator end) && end.HealthForActivate < enemy.Get<ecs.Health>().Current;
     }
 
-    /// <summary>While the camera moves to a boss, the buttons of the fight slide off the screen, also the one for a pause.</summary>
+    /// <summary>While the camera moves to a boss, all buttons slide off the screen. The pause button has to be back in the next level.</summary>
     [Fact]
     public void The_next_level_can_be_paused_after_leaving_one_while_the_camera_moved_to_a_boss()
     {
@@ -125,7 +125,7 @@ public class BotTests
         driver.Press("LevelPauseWindow", "Pause");
     }
 
-    /// <summary>While the camera moves to a boss, an invisible window waits for a tap. It has to close with the level.</summary>
+    /// <summary>While the camera moves to a boss, an invisible window waits for a tap. This window has to close with the level.</summary>
     [Fact]
     public void Leaving_a_level_while_the_camera_moves_to_a_boss_leads_to_the_menu()
     {

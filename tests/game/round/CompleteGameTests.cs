@@ -97,7 +97,7 @@ public class CompleteGameTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>In these levels more enemies may come, for example after an alarm, so their number cannot be the target.</summary>
+    /// <summary>In these levels more enemies may come, for example after an alarm. So the goal cannot show how many there are.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
@@ -121,7 +121,7 @@ public class CompleteGameTests
         Promote();
     }
 
-    /// <summary>Gives the player the profile level that the first victory brings, so that no window about it interrupts the test later.</summary>
+    /// <summary>Gives the player the profile level that the first victory brings, so that the window about the new level does not interrupt the test later.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -174,7 +174,7 @@ public class CompleteGameTests
         driver.Until("the reload bar appears", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
-        driver.Wait(0.2f);                          // going into cover has asked for another reload meanwhile
+        driver.Wait(0.2f);                          // going into cover also asks for a reload, which must not begin now
         Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);

@@ -16,7 +16,7 @@ public class CoverAttackTests
     [InlineData("town_1", false, 0, 0.8f)]
     [InlineData("yard_3", true, 0.7f, 1)]
     [InlineData("town_1", true, 0.7f, 1)]
-    public void Enemies_drive_a_hiding_player_out_and_hardly_hurt_him_if_he_comes_at_the_yellow_sign(string level, bool comesOut, float least, float most)
+    public void From_the_third_level_on_a_hiding_player_has_to_come_out_at_the_yellow_sign(string level, bool comesOut, float least, float most)
     {
         using var driver = GameDriver.InFight(level);
         bool hadYellowSign = false;
@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Attacks on the cover wait until the goals of a level have been read. An operation shows no goals, so it must not wait for that.</summary>
+    /// <summary>Attacks on the cover wait until the goals of a level have been read. An operation shows no goals, so its attacks must not wait.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {
@@ -45,7 +45,7 @@ public class CoverAttackTests
         driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>While the yellow sign is shown, a player whose weapon fires on release cannot hide, even if the next attack demands it.</summary>
+    /// <summary>A player whose weapon fires on release cannot hide while a yellow sign is shown. So a sign must not outlast its attack.</summary>
     [Fact]
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {
@@ -55,7 +55,7 @@ public class CoverAttackTests
         {
             GameDriver.Heal();
             if (GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.UnitView>().Model!.Object.Name.StartsWith("Roller", StringComparison.Ordinal)))
-                driver.Hide();                      // otherwise the player would stop the roller before it gets there
+                driver.Hide();                      // otherwise the player would stop the roller before it reaches his cover
             else
                 driver.Fight();
         });

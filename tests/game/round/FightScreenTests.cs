@@ -116,7 +116,7 @@ public class FightScreenTests
         var buttons = GameDriver.Find("BoostersWindow", "Boosters").GetComponent<CanvasGroup>()!;
         driver.ComeOut();
         driver.Wait(0.1f);
-        Assert.Equal(1, buttons.Alpha);             // a short touch does not fade them
+        Assert.Equal(1, buttons.Alpha);             // a short touch does not fade the buttons
         driver.Wait(0.4f);
         Assert.InRange(buttons.Alpha, 0, 0.2f);
         driver.Hide();
@@ -124,7 +124,7 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
-    /// <summary>The crosshair may be on the boss, or on what he stands on.</summary>
+    /// <summary>The crosshair may be on the boss, or on the stack below him.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(-1.5f)]
@@ -175,12 +175,12 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void An_ignored_lesson_comes_in_three_levels_and_ends_with_each_of_them()
+    public void An_ignored_lesson_is_repeated_in_the_next_two_levels_and_never_outlasts_a_level()
     {
         using var driver = new GameDriver();
         driver.Prepare = static () =>
         {
-            Save.Tutorial.AddCompleted("Arsenal");              // otherwise this lesson would appear in the menu
+            Save.Tutorial.AddCompleted("Arsenal");              // otherwise the lesson about the arsenal would appear in the menu
             G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         };
         Assert.True(driver.Begin("yard_3"));
@@ -490,7 +490,7 @@ public class FightScreenTests
                 {
                     (camera.Position, camera.Rotation) = (view.Position, view.Rotation);
                     foreach (var cover in covers.Where(cover => !cover.Has<ecs.CoverLink>() && cover.Get<ecs.TargetLevelStage>().Index == own.Get<ecs.TargetLevelStage>().Index))
-                        foreach (float height in (float[])[1.1f, 1.6f])         // height of the chest and the head of an enemy that fires there
+                        foreach (float height in (float[])[1.1f, 1.6f])         // metres from the ground to the chest and the head of an enemy that fires
                         {
                             var seen = UI.Canvas.WorldToCanvasPosition(cover.Get<ecs.TRS>().pos + Vector3.UnitY * height);
                             if (buttons.Exists(button => Vector2.Distance(new(seen.X, seen.Y), new Vector2(button.Position.X, button.Position.Y) + button.Rect.Center) < button.Rect.Width / 2 + 30))

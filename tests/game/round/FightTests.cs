@@ -89,7 +89,7 @@ public class FightTests
                 GameDriver.Strike(other);
         });
         driver.Wait(0.1f);
-        Assert.False(lost.Has<ecs.IsAimTag>());     // other enemies may wait for one that has this tag
+        Assert.False(lost.Has<ecs.IsAimTag>());     // other enemies may wait until no enemy has this tag
         driver.Until("the enemy is visible", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 
@@ -346,7 +346,7 @@ public class FightTests
         Assert.True(GameDriver.Sees(end));
     }
 
-    /// <summary>Plays until the captor and the hostage are the only ones left.</summary>
+    /// <summary>Plays until only the captor and the hostage are left.</summary>
     static GameDriver MeetHostage(out Entity captor, out Entity hostage, Action? prepare = null)
     {
         var driver = GameDriver.InFight("town_4", prepare);

@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is moved to where it seems to stand below the load, seen by the player
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is moved toward the player, to where it only seems to stand below the load
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -154,7 +154,7 @@ public class LevelObjectTests
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // the player cannot shoot now
+        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // there is no sign while the player cannot shoot
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the sign is shown again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
@@ -381,7 +381,7 @@ public class LevelObjectTests
         Assert.True(medic.Get<ecs.Health>().IsAlive);
     }
 
-    /// <summary>Otherwise an enemy would get up behind the player, and the level would never end.</summary>
+    /// <summary>If an enemy got up after the last one has fallen, the level would never end.</summary>
     [Theory]
     [InlineData(120)]
     [InlineData(121)]                               // the last frame before the enemy would be up
@@ -660,7 +660,7 @@ public class LevelObjectTests
         return driver;
     }
 
-    /// <summary>Shoots at the object with this name, or at its child after a slash, until the condition holds.</summary>
+    /// <summary>Shoots at an object until the condition holds. The path "Gate/Panel" means the child Panel of the object Gate.</summary>
     static void Shoot(GameDriver driver, string path, Func<bool> isDone)
     {
         string[] names = path.Split('/', 2);

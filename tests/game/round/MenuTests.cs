@@ -107,7 +107,7 @@ public class MenuTests
             }
         }
 
-        // Every second victory fills a chest.
+        // A chest opens after every second victory.
         static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
 
         void GoBack()
@@ -117,7 +117,7 @@ public class MenuTests
         }
     }
 
-    /// <summary>Otherwise the chest would cover the fight.</summary>
+    /// <summary>If the level began at once, the chest would cover the fight.</summary>
     [Fact]
     public void A_chest_that_opens_as_the_player_taps_PLAY_delays_the_level()
     {
@@ -139,7 +139,7 @@ public class MenuTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         CompleteGameTests.Begin(driver);
         driver.Wait(1);
-        foreach (string button in (string[])["Card/Play", "Settings"])                   // both in one frame
+        foreach (string button in (string[])["Card/Play", "Settings"])                   // two taps in one frame
         {
             var pixel = WindowStage.PixelOf((RectTransform)GameDriver.Find("MainWindow", $"Pages/Content/Level/{button}"));
             Pointer.Current.Press(pixel);
@@ -176,7 +176,7 @@ public class MenuTests
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
-        Assert.Equal(5, driver.FollowLesson());                                         // the page, then an item and its button, twice
+        Assert.Equal(5, driver.FollowLesson());                                         // taps: one on the page, then twice an item and its button
         Assert.False(GameDriver.Sees("TutorialWindow"));
         Assert.False(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 

@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>After 30 seconds the operation waits for a free cover, to bring the next enemy. A defeat has to interrupt that.</summary>
+    /// <summary>After 30 seconds the operation waits for a free cover, to bring the next enemy. A defeat has to end this wait.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {

@@ -117,7 +117,7 @@ public class SavedRewardTests
         }
     }
 
-    /// <summary>The map and the offer of a second life show the helmet's power. It has to be the power of the helmet that the player then gets.</summary>
+    /// <summary>The map and the offer of a second life show how powerful the helmet will be.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {
@@ -173,7 +173,7 @@ public class SavedRewardTests
         CheckNextStart(states[^1].Folder, won);
     }
 
-    /// <summary>The chest of a location that the player has left holds enough points for two chests, and three points more.</summary>
+    /// <summary>The player has left a location with enough points to open two chests, and three points more.</summary>
     [Fact]
     public void Full_location_chests_open_in_the_menu_and_spare_points_move_to_the_current_location()
     {
@@ -373,7 +373,7 @@ public class SavedRewardTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
-        driver.Focus(false);                        // now there is room on the disk again
+        driver.Focus(false);                        // this saves the game, because nothing leads to the full disk any more
         string data = Path.Combine(_folder, "data"), away = data + ".away";
         Directory.Move(data, away);
         driver.Focus(false);

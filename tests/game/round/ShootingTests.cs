@@ -76,7 +76,7 @@ public class ShootingTests
         using var driver = GameDriver.InFight("yard_1");
         Entity enemy = default;
         driver.Until("an enemy stands up", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire")).IsAlive, GameDriver.Heal);
-        for (float late = 0; late < 4.5f; late += driver.Pace)      // the enemy has fired, and is about to hide again
+        for (float late = 0; late < 4.5f; late += driver.Pace)      // until the enemy has fired and is about to hide
             driver.Step();
         Assert.Equal("fire", GameDriver.State(enemy));
         driver.ComeOut();
@@ -90,9 +90,9 @@ public class ShootingTests
         Assert.InRange(seen, 1.8f, 3);
     }
 
-    /// <summary>The star for accuracy must not count such a shot.</summary>
+    /// <summary>Otherwise the player could win the star for accuracy with shots that do nothing.</summary>
     [Fact]
-    public void A_shot_at_an_invulnerable_enemy_is_no_hit()
+    public void A_shot_at_an_invulnerable_enemy_does_not_count_as_a_hit()
     {
         using var driver = GameDriver.InFight("yard_2");
         int Hits(bool isProof)
@@ -139,7 +139,7 @@ public class ShootingTests
             driver.Step();
             var muzzle = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Position;
             foreach (var flash in Host.Current.Store<Effects>().Running)
-                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // by then the recoil is over
+                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // the seconds in which the flash is bright
                     farthest = MathF.Max(farthest, Vector3.Distance(flash.Position, muzzle));
         }
         Assert.InRange(farthest, 0.001f, 0.12f);
@@ -148,7 +148,7 @@ public class ShootingTests
     [Theory]
     [InlineData("rifle")]
     [InlineData("burst_rifle")]
-    public void Weapons_fire_as_fast_at_low_frame_rates(string weapon)
+    public void Weapons_fire_at_the_same_speed_at_low_frame_rates(string weapon)
     {
         float[] seconds = [.. new[] { 60f, 30, 20 }.Select(Fire)];
         Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // one frame more or less

@@ -67,7 +67,7 @@ public class VideoTests
         G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         driver.Play();
         Fall(driver);
-        driver.Press("ReviveWindow", "Revive");                 // the first second life needs no video
+        driver.Press("ReviveWindow", "Revive");                 // the player needs no video when he falls for the first time
         driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
         driver.Until("the buttons of abilities are back", 1, static () => GameDriver.Sees("BoostersWindow"));
         CompleteGameTests.Win(driver);
@@ -103,7 +103,7 @@ public class VideoTests
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
-        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // an attack that was already on its way must not hurt him
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // an attack that was already on its way must not hurt the player
         driver.Wait(2.5f);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().IsAlive);
         Fall(driver);

@@ -90,7 +90,7 @@ public class DamagedSaveTests
         }, ended).WaitAsync(TimeSpan.FromMinutes(1), ended);
     }
 
-    /// <summary>The game keeps a second copy of the saved game. Every second time the test damages that, too.</summary>
+    /// <summary>The game keeps a second copy of its saved game. Every second time, the test damages both files.</summary>
     [Fact]
     public void One_damaged_file_loses_nothing_and_two_do_not_prevent_the_start()
     {

@@ -134,7 +134,7 @@ public class SaveTests
     [Fact]
     public void Saving_fails_while_the_folder_is_missing_or_another_game_uses_it()
     {
-        if (OperatingSystem.IsWindows())            // a folder in use cannot be moved there
+        if (OperatingSystem.IsWindows())            // Windows cannot move a folder that is in use
             return;
         var section = new Section();
         var data = New(section);
@@ -157,7 +157,7 @@ public class SaveTests
         Assert.Equal("won", section.Text);
     }
 
-    /// <summary>In a fight the game does not wait for the disk, so the new file can get lost. Then the copy still has the last state.</summary>
+    /// <summary>In a fight the game does not wait for the disk, so the file can get lost. Then the older copy has to be intact.</summary>
     [Fact]
     public void Saving_during_a_fight_does_not_change_the_copy()
     {
@@ -191,7 +191,7 @@ public class SaveTests
         Assert.False(File.Exists(_file + ".unread2"));
     }
 
-    /// <summary>An older version of the game may lack a weapon, a chest or a level. A newer one finds them again in the file that was kept.</summary>
+    /// <summary>An older version of the game may not know a weapon, a chest or a level. The file is kept, so that a newer version can read it again.</summary>
     [Fact]
     public void A_saved_game_with_unknown_records_is_kept_once_under_another_name()
     {
@@ -250,7 +250,7 @@ public class SaveTests
         _host.Dispose();
     }
 
-    /// <summary>Finds fields that Load or Save of their section forgets. Fields that hold a time or the id of a record get a valid one here.</summary>
+    /// <summary>Finds fields that a section forgets to load or to save. Times and ids of records have to be valid, so the test sets them itself.</summary>
     [Fact]
     public void Every_saved_field_is_loaded_again()
     {

@@ -196,7 +196,7 @@ public sealed class NativeTests : IDisposable
         while (G.VM.Tick(fiber) && ++steps < 100)
             follower.Move(3);
         fiber.Release();
-        Assert.Equal(7, steps);                     // it would be 8 if the distance beyond the junction got lost
+        Assert.Equal(7, steps);                     // 8 steps would mean that the distance beyond a junction got lost
         Assert.Same(goal, follower.spline);
         Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
     }
@@ -506,7 +506,7 @@ public sealed class NativeTests : IDisposable
     {
         var view = new SceneObject("view");
         view.Transform.LocalScale = new(0.14f);
-        view.AddComponent<Renderer>().Shape = "coin";           // its shape is 2 m high
+        view.AddComponent<Renderer>().Shape = "coin";           // this shape is 2 m high, and the scale makes it 0.28 m
         var coin = new SceneObject("coin").AddComponent<LootBase>();
         (coin._view, coin.JumpType) = (view.Transform, LootJumpType.JumpOnGround);
         view.Transform.SetParent(coin.Transform);
@@ -606,7 +606,7 @@ public sealed class NativeTests : IDisposable
         Assert.Empty(Scenes.FindAll<UIFollowItem>());
     }
 
-    /// <summary>Object a has a parent at x = 10. Object b is 4 m ahead of it, and rises by a metre meanwhile.</summary>
+    /// <summary>Object a has a parent at x = 10. Object b is 4 m ahead of a, and rises by 1 m while a moves.</summary>
     [Theory]
     [InlineData("DoMove(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 4)]
     [InlineData("DoMoveLocal(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 14)]

@@ -43,8 +43,8 @@ public sealed class AdsTests : IDisposable
         _network.Reward.Bring();
         Ask("first");
         _network.Between.FailToLoad();
-        _network.Reward.FailToLoad();                   // loading the next video fails in the background
-        Ask("second");                                  // while the first one is playing
+        _network.Reward.FailToLoad();                   // while the first video plays, the next one cannot be loaded
+        Ask("second");                                  // the first video is still playing
         _network.Reward.End(isWatched: true);
         _network.Reward.End(isWatched: true);           // no request is waiting for this result
         Assert.Equal(["ready", "early failed: No video is ready", "second failed: No video is ready", "first received", "first hidden"], _heard);
@@ -257,7 +257,7 @@ public sealed class AdsTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(isForDevelopers ? ["ready", "own ready", "banner Start", "between", "video failed: no place"] : ["ready", "own ready", "video failed: no place"], _heard);
         Assert.Equal(isForDevelopers ? [new("clip", "", "fullscreen", 0)] : [], impressions);
-        Assert.Equal(isForDevelopers ? [false, true] : [true], clips.ForReward);            // true for a video that promises a reward
+        Assert.Equal(isForDevelopers ? [false, true] : [true], clips.ForReward);
     }
 
     [Fact]

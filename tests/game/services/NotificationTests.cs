@@ -115,7 +115,7 @@ public sealed class NotificationTests : IDisposable
         Assert.Equal([first, first.AddDays(1), first.AddDays(2), now.AddDays(7).ToLocalTime()], _phone.Sent.Select(sent => sent.FireTime));
         Assert.Equal(("Energy full", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
 
-        // Two days before the season ends this notification comes late, and on the last day it does not come at all.
+        // If the season ends in two days, the notification about its end comes tomorrow. On the last day there is none.
         Save.BattlePass.SetEndTimestamp(now.AddDays(2));
         Schedule(time);
         Assert.Equal(now.AddDays(1).ToLocalTime(), _phone.Sent[3].FireTime, TimeSpan.FromMinutes(1));

@@ -86,7 +86,7 @@ public class RemoteTests
     }
 
     [Fact]
-    public void Remote_values_decide_which_fingers_teach_aiming()
+    public void Remote_values_decide_which_drawings_of_a_finger_teach_aiming()
     {
         using var stage = new WindowStage();
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);

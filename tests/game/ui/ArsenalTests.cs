@@ -127,7 +127,7 @@ public sealed class ArsenalTests : WindowTests
         Use(First, "Items/List/Grid/", "Equip");
         Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
         Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Rifle/Glow")));
-        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a slot for other weapons, then no slot at all: both cancel
+        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // taps on another slot or beside all slots cancel the change
         {
             _stage.Tap(_menu, Page + elsewhere);
             _stage.Run(0.1f);
@@ -186,7 +186,7 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(most.ActiveInScene);
         while (_stage.Tap(window, "Card/Upgrade") && window.CanUpgrade())
             _stage.Run(0.3f);
-        Assert.True(most.ActiveInScene);                // says why the button does nothing now
+        Assert.True(most.ActiveInScene);                // a text says why the upgrade button does nothing now
     }
 
     [Theory]
@@ -311,7 +311,7 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
-            bool isLast = kind == IdOf("@weapons/revolver/tier_1") || kind == IdOf("@weapons/pistol/tier_1");     // only these two cannot be replaced, so the player is asked
+            bool isLast = kind == IdOf("@weapons/revolver/tier_1") || kind == IdOf("@weapons/pistol/tier_1");     // the player cannot get these two again, so the game asks before it sells them
             Assert.True(_stage.Tap(window, "Card/Sell"));
             bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
             Assert.Equal(isLast, isAsked);

@@ -85,7 +85,7 @@ public sealed class ChestTests : WindowTests
         uint before = EnergyHelper.GetCurrentEnergy();
         _stage.Tap(window, "Card/Buy");
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
-        _stage.Run(0.3f);                           // otherwise this would be a double click
+        _stage.Run(0.3f);                           // otherwise the next tap would be half of a double tap, and do nothing
         Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 380));
         _stage.Run(0.6f);

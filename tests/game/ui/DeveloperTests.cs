@@ -36,7 +36,7 @@ public class DeveloperTests
         Assert.Equal(before + 3000, Coins());
         Assert.True(stage.Tap(window, "Menu/Level"));
         Assert.StartsWith("Menu_Restart ", Assert.Single(stage.TakeEvents()));
-        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);         // closed, so that it does not cover the fight
+        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);         // the developer menu must not cover the fight
         Assert.True(stage.Tap(window, "Open"));
 
         Assert.True(stage.Tap(window, "Menu/Windows"));

@@ -115,7 +115,7 @@ public sealed class LevelWindowTests : WindowTests
         Lift();
 
         window.Hide();
-        Pointer.Current.Press(middle);                  // there is no element under the finger that would notice when it is lifted
+        Pointer.Current.Press(middle);                  // no element is under the finger, so none will notice when the finger is lifted
         _stage.Run(0.1f);
         window.Show();
         _stage.Run(0.1f);
@@ -463,7 +463,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void The_loading_screen_shows_an_image_of_the_place_as_soon_as_that_is_ready()
+    public void The_loading_screen_shows_the_image_of_its_place_as_soon_as_the_image_is_ready()
     {
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;

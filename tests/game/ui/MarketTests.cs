@@ -152,7 +152,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
 
-        var market = _menu.GetMarket()!;                // from here on, a weapon whose values differ from the first one of its type
+        var market = _menu.GetMarket()!;                // the burst rifle's values differ from those of the first weapon of its type
         uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
@@ -161,7 +161,7 @@ public sealed class MarketTests : WindowTests
             _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
-    /// <summary>A quick player can cause a new question while the last one still closes, or by answering the last one.</summary>
+    /// <summary>A quick tap, or the answer itself, can cause a second question while the first one still closes.</summary>
     [Fact]
     public void A_question_waits_until_the_one_before_has_closed()
     {
@@ -194,7 +194,7 @@ public sealed class MarketTests : WindowTests
 
         var now = DateTime.UtcNow;
         Save.BattlePass.SetBattlePass(G.Configs.Get<ConfBattlePass>("@battle_passes/low_sun"), now.AddDays(8), now, now.AddDays(7), resetProgress: true);
-        Assert.Equal(MarketItemState.NOT_PURCHASED, new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).GetState());      // also while another season runs
+        Assert.Equal(MarketItemState.NOT_PURCHASED, new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).GetState());      // the offer is the same while another season runs
     }
 
     [Fact]
@@ -226,8 +226,8 @@ public sealed class MarketTests : WindowTests
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
-        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // the player owns it, but wears another weapon of this kind
+        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // the player owns the shotgun, but another weapon is in its slot
         G.Character.Equipment.EquipFromInventory(Owned.GetAllItems().Find(static item => item.ProtoId == Shotgun), Owned);
-        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the only one is worn, so the market offers another
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the player's only shotgun is worn, so the market offers another one
     }
 }

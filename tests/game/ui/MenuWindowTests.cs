@@ -209,7 +209,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));
     }
 
-    /// <summary>The player changes the language in a window above the menu, so the menu does not open again.</summary>
+    /// <summary>The player changes the language in a window above the menu. The menu stays open, so it has to renew its texts.</summary>
     [Fact]
     public void A_new_language_changes_the_texts_of_all_pages_at_once()
     {

@@ -305,7 +305,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(window, "Take"));
         Assert.False(window.IsVisible());
 
-        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // the reward has been taken already
+        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // 0 coins, because the reward has been taken already
         window.EnableDefaultState();
         window.Show();
         Assert.Equal((true, false), (IsSeen(window, "Card/Strips"), IsSeen(window, "Card/Facts/Reward")));

@@ -53,7 +53,7 @@ public sealed class WindowPartTests : IDisposable
     {
         var answers = new List<RewardStatus>();
         var window = UI.GetOrCreate<ItemRewardWindow>();
-        window.OnPlayerNeedReward();                                        // no callback is set yet
+        window.OnPlayerNeedReward();                                        // must not fail without a callback
         window.SetCallback(answers.Add);
         foreach (string name in new[] { "@weapons/sniper_rifle/tier_1", "@outfits/helmet/tier_1" })
         {

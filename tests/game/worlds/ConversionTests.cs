@@ -47,7 +47,7 @@ public class ConversionTests
         Assert.Equal((2, true), (entity.Get<ecs.CollisionRect>().width, entity.Has<ecs.CollisionAreaSyncPosWithTRSTag>()));
         Assert.Equal(40, entity.Get<ecs.ViewLimits>().MaxHorizontalAngle.Y);
 
-        // A collider of a child object counts for the whole entity, when it enters and when it leaves.
+        // The collider of a child object is enough for the area to notice that the entity enters or leaves.
         var inside = area.GetComponent<EntityProvider>()!.Entity.Get<ecs.EntitiesInTrigger>().Entities!;
         wheel.Object.AddComponent<SphereCollider>();
         crate.AddComponent<RigidBody>().IsKinematic = true;

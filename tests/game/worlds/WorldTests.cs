@@ -95,7 +95,7 @@ public sealed class WorldTests : IDisposable
     }
 
     [Fact]
-    public void A_failing_script_ends_alone_and_the_next_frame_is_complete()
+    public void An_error_ends_only_its_own_script_and_the_next_frame_is_complete()
     {
         var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem(), new LoggingSystem(_log, "after"));
         Start(EnumWorld.LEVEL, new LoggingSystem(_log, "level"));
@@ -206,7 +206,7 @@ public sealed class WorldTests : IDisposable
     [Theory]
     [InlineData(EnumWorld.MENU)]
     [InlineData(EnumWorld.GAME)]
-    public void The_world_after_a_destroyed_one_is_skipped_in_that_update(EnumWorld ending)
+    public void When_a_world_is_destroyed_during_an_update_the_next_world_is_skipped(EnumWorld ending)
     {
         Start(EnumWorld.GAME, new LoggingSystem(_log, "game"));
         Start(EnumWorld.MENU, new LoggingSystem(_log, "menu", () => _worlds.Destroy(ending)));
