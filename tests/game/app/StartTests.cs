@@ -52,7 +52,7 @@ public class StartTests
     }
 
     [Fact]
-    public void The_game_asks_for_consent_once_saves_when_it_may_be_closed_and_continues_from_there()
+    public void The_game_asks_for_consent_only_once_and_continues_where_the_player_left_it()
     {
         using (var host = NewHost())
         {

@@ -78,7 +78,7 @@ public sealed class PropTests : IDisposable
         Run(0.1f);
         Assert.True(drops.IsPlaying);
         rain.Transform.Position = default;
-        Run(0.4f);                              // drops that are already falling may finish
+        Run(0.4f);                              // until the last drops have fallen
         Assert.Equal(["rain"], seen);
         Assert.False(drops.IsPlaying);
         rain.Transform.Position = new(5, 0, 0);

@@ -66,7 +66,7 @@ public sealed class RulesTests : IDisposable
         _level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m." + function }.Start(args);
 
     [Fact]
-    public void Damage_by_a_script_counts_at_once_and_scripts_that_wait_for_it_continue_in_the_next_frame()
+    public void Damage_counts_at_once_and_scripts_that_wait_for_damage_continue_in_the_next_frame()
     {
         var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", Scripts)]);

@@ -316,7 +316,7 @@ public class ItemsTests
                 case 4:
                     Inventory.Swap(random.Next(-1, 21), random.Next(-1, 21));
                     break;
-                // Saves and loads the game. Only if a weapon is worn, because a player without a weapon gets a new one when the game is loaded.
+                // Saves and loads the game if a weapon is worn. Without one, loading would give the player a new weapon.
                 case 5 when step % 50 == 0 && Equipment.Slots.Exists(worn => worn.Item.Weapon != null):
                     Load(Saved());
                     break;

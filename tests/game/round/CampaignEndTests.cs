@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 public class CampaignEndTests
 {
     [Fact]
-    public void After_the_last_level_a_window_says_so_and_every_level_can_be_played_again()
+    public void A_window_announces_the_end_of_the_campaign_and_every_level_can_be_played_again()
     {
         using var driver = new GameDriver(scene: new("kind-breaker"));
         Assert.True(driver.Begin(LevelList.Numbers.Last()));

@@ -121,7 +121,7 @@ public class CompleteGameTests
         Promote();
     }
 
-    /// <summary>Gives the player the profile level that the first victory brings, so that the window about the new level does not interrupt the test later.</summary>
+    /// <summary>Gives the player the profile level of the first victory now, so that its window does not interrupt the test later.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));

@@ -89,7 +89,7 @@ public class FightTests
                 GameDriver.Strike(other);
         });
         driver.Wait(0.1f);
-        Assert.False(lost.Has<ecs.IsAimTag>());     // other enemies may wait until no enemy has this tag
+        Assert.False(lost.Has<ecs.IsAimTag>());     // otherwise this enemy would still count as firing
         driver.Until("the enemy is visible", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 

@@ -250,7 +250,7 @@ public class MenuTests
     }
 
     [Fact]
-    public void The_card_of_a_beaten_boss_says_so_and_promises_no_second_reward()
+    public void The_card_of_a_boss_says_that_he_is_beaten_and_promises_no_second_reward()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         CompleteGameTests.Begin(driver);

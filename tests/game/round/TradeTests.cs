@@ -10,7 +10,7 @@ public class TradeTests
     static long Coins => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 
     [Fact]
-    public void Nothing_bought_for_coins_can_be_sold_for_as_many()
+    public void Nothing_can_be_sold_for_as_many_coins_as_it_costs()
     {
         using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept");
@@ -51,7 +51,7 @@ public class TradeTests
         // Taking the loot of a won level ten times at once gives as much as ten victories.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
-        G.Character.UpdateProfileLevel();               // to the highest profile level, because each new one gives coins, too
+        G.Character.UpdateProfileLevel();               // raises the profile level to the highest now, because a new level during the test would add coins
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - 10 * played.energy_cost);
         long had = Coins;
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));

@@ -34,7 +34,7 @@ public sealed class AdsTests : IDisposable
     static int Count(string key) => Storage.Current.Preferences.GetInt(key);
 
     [Fact]
-    public void A_request_for_a_video_hears_only_of_its_own_video()
+    public void Each_request_for_a_video_gets_only_its_own_result()
     {
         Begin();
         Assert.Equal(["consent True", "start", "data options: 0", "ad tracking"], _network.Calls);
@@ -134,7 +134,7 @@ public sealed class AdsTests : IDisposable
     }
 
     [Fact]
-    public void The_count_of_an_earlier_day_does_not_use_up_the_current_day()
+    public void Advertisements_of_an_earlier_day_do_not_count_for_today()
     {
         Begin();
         Storage.Current.Preferences.SetString("LastIntersDate", "03/07/2026 00:00:00");
@@ -164,7 +164,7 @@ public sealed class AdsTests : IDisposable
     [InlineData("{\"StartLevel\":1}", false, true)]
     [InlineData("{\"StartLevel\":\"yes\"}", true, false)]
     [InlineData("no rule", true, false)]
-    public void Each_placement_can_be_switched_and_a_broken_value_keeps_the_built_in_ones(string text, bool levelEnd, bool startLevel)
+    public void Remote_settings_choose_where_advertisements_appear_and_invalid_settings_are_ignored(string text, bool levelEnd, bool startLevel)
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), $"InterstitialPlacements = {text}");
         G.RemoteConfigs = new();

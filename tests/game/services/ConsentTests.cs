@@ -9,7 +9,7 @@ public class ConsentTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Events_from_before_the_players_answer_are_sent_or_forgotten_depending_on_it(bool isGiven)
+    public void Events_before_the_players_answer_are_sent_only_if_he_agrees(bool isGiven)
     {
         using var stage = new WindowStage();
         var sent = new List<string>();

@@ -135,7 +135,7 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
-    public void A_social_service_starts_after_the_players_answer_and_freezes_the_game_while_it_covers_it()
+    public void A_social_service_starts_after_the_players_answer_and_freezes_the_game_while_its_page_is_open()
     {
         var network = new Network();
         OutsideServices.Current.Social = network;
@@ -170,7 +170,7 @@ public sealed class MilestoneTests : IDisposable
             "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
     }
 
-    /// <summary>The game must not even write to its log or save the time of play.</summary>
+    /// <summary>For such a player the game must not even write to its log, or save how long he has played.</summary>
     [Fact]
     public void Players_who_decline_are_not_counted()
     {

@@ -114,7 +114,7 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void A_weapon_without_a_free_slot_waits_until_the_player_taps_one()
+    public void A_weapon_without_a_free_slot_waits_until_the_player_taps_a_slot()
     {
         Give("@weapons/pistol/tier_1");
         var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);

@@ -32,7 +32,7 @@ public class ImageAndRectTests
     }
 
     [Fact]
-    public void Components_can_count_up_a_label_and_switch_an_object_by_a_value()
+    public void A_label_can_count_up_and_an_object_can_appear_at_a_certain_value()
     {
         G.AddComponentTypes();
         using var host = new Host(new() { Content = new MemoryContent { ["templates/Part.yaml"] =

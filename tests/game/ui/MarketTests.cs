@@ -89,7 +89,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.2f);
         _menu = UI.Show<MainWindow>();
         _stage.Run(0.1f);
-        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // behind the two sections that have opened
+        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // two more sections have opened, and come before this one
     }
 
     [Fact]

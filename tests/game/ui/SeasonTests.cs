@@ -87,7 +87,7 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
-    public void A_tap_takes_one_reward_and_the_list_scrolls_to_the_first_one_that_is_left()
+    public void A_tap_takes_one_reward_and_the_list_scrolls_to_the_next_reward()
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
@@ -126,10 +126,10 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
-    public void Season_rewards_are_given_once_and_those_that_are_left_when_the_season_ends()
+    public void Season_rewards_are_given_once_and_the_remaining_ones_at_the_end_of_the_season()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
-        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first season
+        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // the first season begins after ten minutes
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
