@@ -11,7 +11,7 @@ public sealed class MotionTests : IDisposable
     readonly WindowStage _stage = new();
     readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(MakeSystems) });
 
-    /// <summary>Returns the systems of a level, and others that the game does not run itself.</summary>
+    /// <summary>Returns the systems of a level, and some that no level uses.</summary>
     static SystemList MakeSystems(EntityWorld world) => new SystemList(world)
         .Add(new ecs.CreateAimSystem())
         .Add(new ecs.JoystickInputSystem())

@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // If the game is closed between winning and leaving an operation, the next start gives the reward, once.
+        // If the game is closed between winning and leaving an operation, the next start gives the reward, and the start after that does not.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Rewards that a window has shown are neither lost nor given twice, even if the game is killed: tests start from a copy of its folder.</summary>
+/// <summary>If the game is killed, rewards that a window has shown are not lost, and not given twice. Tests start from copies of the game's folder.</summary>
 public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;

@@ -194,7 +194,7 @@ public sealed class MarketTests : WindowTests
 
         var now = DateTime.UtcNow;
         Save.BattlePass.SetBattlePass(G.Configs.Get<ConfBattlePass>("@battle_passes/low_sun"), now.AddDays(8), now, now.AddDays(7), resetProgress: true);
-        Assert.Equal(MarketItemState.NOT_PURCHASED, new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).GetState());      // the offer is the same while another season runs
+        Assert.Equal(MarketItemState.NOT_PURCHASED, new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).GetState());      // the vest stays on offer while another season runs
     }
 
     [Fact]

@@ -90,7 +90,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.True(IsSeen(menu, Map + "Next"));
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
-        // A won location opens the next one at its first level. After the last location no arrow points to a next level.
+        // When a location is won, the menu offers the first level of the next one. After the last location there is no arrow to a next level.
         uint first = 0;
         foreach (var conf in WorldNavigator.Locations)
         {
@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color appears once. A level without colors has a sign for that.</summary>
+    /// <summary>Each color appears once. A level without colors shows the sign "None".</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {

@@ -36,7 +36,7 @@ public sealed class SeasonTests : WindowTests
         base.Dispose();
     }
 
-    /// <summary>The menu reads these settings every second, but an error may be logged only once.</summary>
+    /// <summary>The menu reads these lengths every second, but an error may be logged only once.</summary>
     [Fact]
     public void Invalid_season_lengths_from_remote_settings_are_reported_once_and_not_used()
     {
