@@ -1,6 +1,6 @@
 namespace Korvel.Util;
 
-/// <summary>Collects animation events, such as a step. Each stays in the list for a full tick, so that code that reads it once per tick misses none.</summary>
+/// <summary>Collects the events of an animation, such as a footstep. Each stays for a whole tick, so code that looks once per tick gets all events.</summary>
 public sealed class AnimEvents : Component
 {
     int _oldAnimEventsAmount;

@@ -51,7 +51,7 @@ public interface IProductSDK
     void AddEvent(string eventName);
 }
 
-/// <summary>Counts nothing. Derive from it to count only some kinds of events.</summary>
+/// <summary>An analytics service that ignores all events. A subclass overrides only the methods for the events that it needs.</summary>
 public class NullProductSDK : IProductSDK
 {
     public virtual void Init() { }
@@ -110,7 +110,7 @@ public sealed class NullUserAcquisitionSDK : IUserAcquisitionSDK
     public void SendEvent(string eventName) { }
 }
 
-/// <summary>Sends events to the attribution service. Without one, they are ignored.</summary>
+/// <summary>Reports the player's progress to the service that knows which advertisement brought him. Does nothing if there is no such service.</summary>
 public static class UserAcquisition
 {
     sealed class State

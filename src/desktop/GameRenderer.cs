@@ -45,7 +45,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Resolution of the world: 0.5 is half the width and height of the screen. The interface always has the full resolution.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the last frame drew the world. It does not if a window covers the world, or if nothing in it has moved because of a pause.</summary>
+    /// <summary>Whether the last frame drew the world. This is not necessary if a window covers the world, or if the game is paused.</summary>
     public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
@@ -72,7 +72,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // only after the new painter exists, so that shaders that both use are not compiled again
+            former.Dispose();       // after creating the new painter, so that shaders that both use stay compiled
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -106,7 +106,7 @@ public sealed unsafe class GameRenderer : IDisposable
         places.LacksIcons = !_interface.HasIcons;
         AfterStep?.Invoke("icons");
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
-        // While the first loading screen covers the world, the processors are needed for drawing icons.
+        // The world is not drawn behind the first loading screen, because drawing the icons needs the processors.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
         bool hasWorld = _world.Read() && !isHidden;
         bool isPaused = hasWorld && G.IsPause;
@@ -149,10 +149,10 @@ public sealed unsafe class GameRenderer : IDisposable
         _hasDrawn = true;
     }
 
-    /// <summary>Draws what other cameras see, such as the view through a rifle scope. The main frame shows these images in its interface.</summary>
+    /// <summary>Draws what all cameras except the main one see, such as the view through a rifle scope. The interface shows these images.</summary>
     void DrawAside(PlaceList places, bool isLevel)
     {
-        _painter ??= new(Desktop.Quality.Levels[_quality]);         // created only when it is needed, because it would delay the start
+        _painter ??= new(Desktop.Quality.Levels[_quality]);         // not created earlier, because that would delay the start
         _painter.Scale = Scale;
         _painter.AfterStep = AfterStep;
         AfterStep?.Invoke("reading");
@@ -186,7 +186,7 @@ public sealed unsafe class GameRenderer : IDisposable
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true, compacting: true);
     }
 
-    /// <summary>Saves the current frame as an image file.</summary>
+    /// <summary>Draws the game as it is now, and saves that as an image file.</summary>
     public void Save(string file, Vector2 size)
     {
         using var target = new Target(size, 0);

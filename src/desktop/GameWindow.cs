@@ -31,7 +31,7 @@ public sealed class GameWindow : IDisposable
     public GameWindow(Host host)
     {
         _host = host;
-        // Both are loaded on other threads while the window opens.
+        // The letters and the first loading picture are loaded on other threads while the window opens.
         var letters = LetterAtlas.Begin();
         var photograph = RenderTextures.Begin(LoadingPicture.Dawn);
         WindowOpening.Open();
@@ -45,7 +45,7 @@ public sealed class GameWindow : IDisposable
         host.Draw = Draw;
     }
 
-    /// <summary>The number of frames per second to aim for. It is only reduced when nothing is loading, because each frame does one step of loading.</summary>
+    /// <summary>The wanted number of frames per second. It is never low while the game loads, because each frame does one step of loading.</summary>
     static int FrameRate
     {
         get
@@ -105,10 +105,10 @@ public sealed class GameWindow : IDisposable
         _mouse.Read(Pointer.Current, Size);
         Keys.Read();
         float time = (float)_clock.Elapsed.TotalSeconds;
-        if (!G.MainLoaderIsVisible)     // not while the game loads: nothing moves yet that could jump
+        if (!G.MainLoaderIsVisible)     // during loading, long frames do no harm, because nothing moves yet
             time = MathF.Min(time, LongestFrame);
         _clock.Restart();
-        Raylib.BeginDrawing();  // the time that EndDrawing waits is measured from here
+        Raylib.BeginDrawing();  // EndDrawing measures the length of the frame from here
         _host.Step(time);
         int wanted = FrameRate;
         if (wanted != _frameRate)

@@ -9,13 +9,13 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    /// <summary>Frames that are drawn to measure one level of quality. The fastest counts.</summary>
+    /// <summary>Frames that are drawn to measure one level of quality. Only the fastest counts, because other work may delay the others.</summary>
     const int MeasuredFrames = 4;
 
-    /// <summary>Frames after which the resolution may be reduced. Again, the fastest counts.</summary>
+    /// <summary>Frames after which the resolution is reduced, if even the fastest of them took too long.</summary>
     const int FramesToFall = 8;
 
-    /// <summary>Frames after which the resolution may be raised. A multiple of <see cref="FramesToFall"/>.</summary>
+    /// <summary>Frames after which the resolution may be raised. Must be a multiple of <see cref="FramesToFall"/>.</summary>
     const int FramesToRise = 64;
 
     /// <summary>Milliseconds that drawing a frame may take, so that 60 frames per second are possible.</summary>
@@ -65,7 +65,7 @@ static unsafe class QualityChoice
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 
-    /// <summary>Returns the quality for the start: the player's choice or, if there is none, the lowest or the highest.</summary>
+    /// <summary>Returns the player's choice. If there is none, returns the highest quality, or the lowest on computers without a graphics card.</summary>
     public static int Load()
     {
         int chosen = Save.QualityKey;
@@ -95,7 +95,7 @@ static unsafe class QualityChoice
             FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    /// <summary>Adjusts the resolution to the time that drawing takes. It varies without a graphics card, because the processors do other work, too.</summary>
+    /// <summary>Adjusts the resolution to the time that drawing takes. Without a graphics card, this time depends on what else the processors do.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();

@@ -1,5 +1,5 @@
-// Position and size of the window. It opens where it was when the game last ended, if that place is
-// still on a screen. It always takes up the same part of the screen, even when it is moved to another one.
+// Position and size of the window. The window opens where it was when the game last ended, if that place is
+// still on a screen. When the player drags the window to a larger or smaller screen, its size changes, too.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -35,7 +35,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // The main monitor has the number 0. The current monitor may be another one, because X11 creates every window in the top left corner.
+        // On Linux, 0 is the main monitor. GetCurrentMonitor may return another one, because X11 creates every window in the top left corner.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }
@@ -67,7 +67,7 @@ sealed partial class WindowPlace
     /// <summary>Saves the window's position for the next start. A maximised window is saved as centred; otherwise it would open in a corner.</summary>
     public static void Keep()
     {
-        if (Raylib.IsWindowMinimized())     // then it has no position
+        if (Raylib.IsWindowMinimized())     // a minimised window has no position
             return;
         var corner = Raylib.IsWindowMaximized() ? InMiddle(Screen(Raylib.GetCurrentMonitor())).Position : Raylib.GetWindowPosition();
         Storage.Current.Preferences.SetString(Key, string.Create(CultureInfo.InvariantCulture, $"{corner.X:0} {corner.Y:0}"));
@@ -105,14 +105,14 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Resizes the window around its centre. The centre decides which screen the window belongs to, so it must not move.</summary>
+    /// <summary>Resizes the window around its centre. The centre must not move, because it decides which screen the window belongs to.</summary>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
         var size = Whole(window.Size * screen.Height / height);
         return Within(screen, Whole(window.Position + (window.Size - size) / 2), size);
     }
 
-    /// <summary>Moves a window completely onto a screen, with its title bar. Otherwise the player might have nothing to drag it by.</summary>
+    /// <summary>Moves a window completely onto a screen. The title bar has to be visible, too, because the player needs it to move the window.</summary>
     static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size)
     {
         var first = screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle));

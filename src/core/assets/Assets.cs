@@ -8,7 +8,7 @@ public sealed class NullResourcesLoadException : Exception
         : base($"The file on this path does not exist in the resources {path}", inner) { }
 }
 
-/// <summary>Loads, clones and pools resources. A missing resource throws an exception.</summary>
+/// <summary>Loads, clones and pools resources. Throws an exception if a resource is missing.</summary>
 public static class Assets
 {
     public static T Load<T>(string path) where T : EngineObject => Resources.Load<T>(path) ?? throw NotFound(path);
@@ -16,7 +16,7 @@ public static class Assets
     public static T[] LoadAll<T>(string path) where T : EngineObject =>
         Resources.LoadAll<T>(path) is { Length: > 0 } all ? all : throw NotFound(path);
 
-    /// <summary>Waits for the next frame before it loads, so that a long list of resources does not freeze the screen.</summary>
+    /// <summary>Loads a resource in the next frame. If a loop loads many resources, the game draws a frame between them and does not freeze.</summary>
     public static async Task<T> LoadAsync<T>(string path) where T : EngineObject
     {
         await FrameTask.NextFrame();
@@ -62,7 +62,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>Returns an object to its pool after some seconds of game time, unless it was returned earlier: then it may be in use again.</summary>
+    /// <summary>Returns an object to its pool after a delay in game time. Does nothing if the object was returned earlier, and may be in use again.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

@@ -13,11 +13,11 @@ public sealed class TemplateReference : Component
 {
     public SceneObject? Template { get; internal set; }
 
-    /// <summary>How often the object was returned to the pool. If this changes while a delayed release waits, the object may be in use again.</summary>
+    /// <summary>How often the object was returned to its pool. If this number changes during a delayed release, the release is cancelled.</summary>
     internal int Use { get; set; }
 }
 
-/// <summary>Keeps all objects made from one template and reuses released ones. It never shrinks; destroying it destroys all its objects.</summary>
+/// <summary>Keeps the objects that were cloned from one template, and reuses those that were released. Destroying the pool destroys all of them.</summary>
 public sealed class ObjectPool : Component
 {
     readonly List<SceneObject> _buffer = [], _inactive = [];
@@ -90,7 +90,7 @@ public sealed class ObjectPoolManager : LazySingleton<ObjectPoolManager>
 {
     readonly Dictionary<SceneObject, ObjectPool> _poolsDict = [];
 
-    /// <summary>Creates a pool that the manager does not know about. Its owner has to destroy it.</summary>
+    /// <summary>Creates a pool for the caller alone. The caller has to destroy it, because DestroyAllPools does not.</summary>
     public static ObjectPool CreateLocalPool(SceneObject template) =>
         new SceneObject(template.Name + " Pool").AddComponent<ObjectPool>().Init(template);
 

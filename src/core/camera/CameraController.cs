@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>The main camera, and the virtual cameras that it can switch to. They follow one invisible object, which moves to the current target.</summary>
+/// <summary>Switches the main camera between several virtual cameras. All of these follow one invisible object, which moves to the current target.</summary>
 public sealed class CameraController : Component
 {
     [Authored] CameraItem[] _cameras = [];
@@ -13,7 +13,7 @@ public sealed class CameraController : Component
     [Authored] CameraTargetFollower.EnumFollowType _initialFollowType = CameraTargetFollower.EnumFollowType.TOWARDS;
     [Authored] CameraItem[] _switchCameras = [];
 
-    /// <summary>Seconds that a change from one camera to another takes. Pairs that are not listed change at once.</summary>
+    /// <summary>How long the transition between two cameras takes. Between cameras that are not listed here, the main camera jumps.</summary>
     [Authored] CameraBlend[] _blends = [];
 
     readonly List<Camera> _mainChildCameras = [];
@@ -117,7 +117,7 @@ public sealed class CameraController : Component
 
     public CameraItem? FindCameraByType(EnumCameraType type) => Array.Find(_cameras, item => item.type == type);
 
-    /// <summary>Returns the seconds that a change from one camera to another takes. It is 0 if one of the two does not exist.</summary>
+    /// <summary>Returns how many seconds the transition between two cameras takes, or 0 if the main camera jumps.</summary>
     public float GetBlendTime(EnumCameraType from, EnumCameraType to) => Director.Blends.GetValueOrDefault((NameOf(from), NameOf(to)));
 
     public void ChangeSwitchCamera() => SetSwitchCamera(_switchCameras.GetNextLoopedIndex(_activeSwitchCamera));
@@ -149,7 +149,7 @@ public sealed class CameraController : Component
             other.camera!.Object.SetActive(false);
         if (_inLevelCamera?.camera.IsAlive() == true)
             _inLevelCamera.camera.Object.SetActive(false);
-        _inLevelCamera = _cameras.Contains(item) ? null : item;     // _cameras has only those of the rig, so one of the level must be remembered
+        _inLevelCamera = _cameras.Contains(item) ? null : item;     // remembered, because the loop above cannot deactivate a camera of the level
         item.camera!.Object.SetActive(true);
         ActiveCamera = item;
     }

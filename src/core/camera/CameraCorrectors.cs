@@ -1,7 +1,7 @@
-// The cameras are set up for one aspect ratio. Correctors adjust them, so that other screens show everything important, too.
+// The cameras are designed for one aspect ratio. Correctors adjust them to other screens, so that nothing important is cut off.
 namespace Korvel.Vosk.Core;
 
-/// <summary>Attached to the main camera. Updates all correctors of the rig when the shape of the screen changes.</summary>
+/// <summary>Updates all camera correctors when the aspect ratio of the screen changes. It is attached to the main camera.</summary>
 public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);
@@ -9,7 +9,7 @@ public sealed class CamerasResolutionCorrector : Component
     /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
-    /// <summary>True if screens wider than the design always keep the visible height, and show more at the sides.</summary>
+    /// <summary>True if screens that are wider than the design show more at the sides. <see cref="_widthOrHeight"/> is then only for narrow screens.</summary>
     [Authored] bool _isWideOpen;
 
     Camera _camera = null!;
@@ -71,13 +71,12 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;
 
-    /// <summary>Converts a horizontal field of view into a vertical one, both in degrees.</summary>
     public static float CalculateVerticalFov(float hFovInDeg, float aspectRatio) =>
         2 * MathF.Atan(MathF.Tan(hFovInDeg * Maths.DegreesToRadians * 0.5f) / aspectRatio) / Maths.DegreesToRadians;
 
     public override void SyncCameraProperty(float widthOrHeight)
     {
-        float horizontal = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio);     // 1 / ratio converts from vertical to horizontal
+        float horizontal = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio);     // the inverse ratio makes the method convert from vertical to horizontal
         float withSameWidth = CalculateVerticalFov(horizontal, Camera.Aspect);
         View = Maths.Lerp(withSameWidth, _defaultFov, widthOrHeight);
     }

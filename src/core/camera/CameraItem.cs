@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>A camera of the rig, and the type by which the game selects it.</summary>
+/// <summary>A virtual camera, and the type by which the game selects it.</summary>
 [AuthoredRecord]
 public sealed class CameraItem
 {

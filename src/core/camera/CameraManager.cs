@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Gives the rest of the game access to the camera rig.</summary>
+/// <summary>Gives all code access to the game's only <see cref="CameraController"/>.</summary>
 public static class CameraManager
 {
     public const bool DEFAULT_CAMERA_INSTANT_TARGET_SET = false;

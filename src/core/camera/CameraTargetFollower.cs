@@ -7,14 +7,14 @@ public enum UpdatePhase
     AfterFrame,
 }
 
-/// <summary>Fixed coordinates for an object that follows a target. On axes that are null, it has the position of the target.</summary>
+/// <summary>Coordinates that an object keeps while it follows a target. Along an axis that is null, the object moves with the target.</summary>
 public sealed class NullableVector3(float? x = null, float? y = null, float? z = null)
 {
     public float? X = x, Y = y, Z = z;
 
     public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
 
-    /// <summary>Returns the next position and rotation of a follower: closer to the target by one step, or exactly there if the step is infinite.</summary>
+    /// <summary>Returns the next position and rotation of a follower: one step closer to the target, or at the target if the step is infinite.</summary>
     internal (Vector3 Position, Quaternion Rotation) Follow(Transform follower, Transform target, Vector3 offset, float step)
     {
         var position = Over(target.Position + offset);
@@ -24,7 +24,7 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
     }
 }
 
-/// <summary>A smooth movement to a new target. Without an easing (<see cref="Ease.Unset"/>) it is ignored, and the follower moves as usual.</summary>
+/// <summary>A smooth movement of the cameras to a new target. With <see cref="Ease.Unset"/>, it has no effect.</summary>
 public sealed class CameraTransition(Ease easing, float duration)
 {
     public Ease Easing = easing;

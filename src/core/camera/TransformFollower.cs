@@ -64,7 +64,7 @@ public sealed class TransformFollower : Component
 
     public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
 
-    /// <summary>Sets the object to follow. An instant transition ignores the offset, which is added in the next update.</summary>
+    /// <summary>Sets the object to follow. With an instant transition, the follower jumps to the target at once, and the next update adds the offset.</summary>
     public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
     {
         _target = target;

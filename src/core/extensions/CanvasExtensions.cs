@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Converts positions. Canvas positions are measured from the centre of the canvas, and viewport positions go from 0 to 1.</summary>
+/// <summary>Converts positions between world, canvas and viewport. Canvas positions start at the centre, viewport positions go from 0 to 1.</summary>
 public static partial class CanvasExtensions
 {
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>
@@ -9,7 +9,7 @@ public static partial class CanvasExtensions
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);
 
-    /// <summary>Returns the world position that is visible there, at a distance from the camera. A negative distance returns zero.</summary>
+    /// <summary>Returns the point of the world that is visible at a canvas position, at this distance from the camera.</summary>
     public static Vector3 CanvasToWorldPosition(this Canvas canvas, Vector3 canvasPosition, float dist, Camera? camera = null) =>
         dist < 0 ? Vector3.Zero : (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
 

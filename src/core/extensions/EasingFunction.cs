@@ -20,15 +20,13 @@ public static partial class EasingFunction
     const float Overshoot = 1.70158f, OvershootOfHalves = Overshoot * 1.525f;
     const float Period = 0.3f, Phase = Period / 4;
 
-    /// <summary>Returns the curve as a function, or null if there is no such curve.</summary>
     public static Function? GetEasingFunction(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => start + (end - start) * At(ease, value) : null;
 
-    /// <summary>Returns the derivative of the curve as a function, or null if there is no such curve.</summary>
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>Returns a number between start and end that follows the curve. If there is no such curve, returns the value unchanged.</summary>
+    /// <summary>Returns the number that a curve from start to end has at value, which is a progress from 0 to 1. Returns value if ease is invalid.</summary>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;
 
@@ -36,7 +34,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>Returns the ease-in curve of the same family, and the variant: 0 for ease-in, 1 for ease-out, 2 for ease-in-out.</summary>
+    /// <summary>Splits EaseOutQuad, for example, into the family EaseInQuad and the variant 1. The variants are 0 for In, 1 for Out and 2 for InOut.</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;
@@ -118,7 +116,7 @@ public static partial class EasingFunction
         return 7.5625f * age * age + floor;
     }
 
-    /// <summary>Returns the distance from the middle of the current bounce, and the value of the curve there, which is the lowest of this bounce.</summary>
+    /// <summary>The bounce curve consists of four parabolas. For the one at x, returns the distance from x to its middle, and its lowest value.</summary>
     static (float Age, float Floor) BounceAge(float x) => x switch
     {
         < 1 / 2.75f => (x, 0),

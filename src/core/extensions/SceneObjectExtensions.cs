@@ -2,8 +2,7 @@ namespace Korvel.Vosk.Core;
 
 public static partial class SceneObjectExtensions
 {
-    /// <summary>Puts an object below another one in the scene.</summary>
-    /// <param name="worldPosStays">False to keep the position relative to the parent, so that the object moves in the world.</param>
+    /// <param name="worldPosStays">True to keep the position in the world, false to keep the position relative to the parent.</param>
     public static void SetParent(this SceneObject subject, Transform? parent, bool worldPosStays = false) =>
         subject.Transform.SetParent(parent, worldPosStays);
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>More helpers for lists. First and Last replace those of LINQ: if the list is empty, they throw ArgumentOutOfRangeException.</summary>
+/// <summary>Helpers for lists. First and Last replace the methods of LINQ, and throw ArgumentOutOfRangeException if the list is empty.</summary>
 public static partial class ArrayExtensions
 {
     public static bool IsEmpty<T>(this IReadOnlyList<T> list) => list.Count == 0;

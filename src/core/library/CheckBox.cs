@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A check box. Until its state is set or changed for the first time, it looks as it does in its template.</summary>
+/// <summary>A box that the player can tick. Until its state changes for the first time, it looks as it does in its template.</summary>
 public sealed class CheckBox : Component
 {
     [Authored] Button _button = null!;

@@ -33,7 +33,7 @@ public static partial class Extensions
     {
         try
         {
-            // Regex.Unescape accepts a single backslash at the end, but that is invalid, too.
+            // A single backslash at the end is an incomplete escape sequence, but Regex.Unescape accepts it.
             bool isWhole = (str!.Length - str.TrimEnd('\\').Length) % 2 == 0;
             return isWhole ? Regex.Unescape(str) : throw new ArgumentException("incomplete");
         }
@@ -86,7 +86,6 @@ public static partial class Extensions
     public static long ParseStockAmount(this string amount_str) =>
         (long)double.Parse(amount_str, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture);
 
-    /// <summary>Returns the part after the last slash.</summary>
     public static string BaseName(this string stats_str) => stats_str[(stats_str.LastIndexOf('/') + 1)..];
 
     /// <summary>Returns "money" for "@stocks/money".</summary>

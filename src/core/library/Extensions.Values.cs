@@ -47,7 +47,7 @@ public static partial class Extensions
     /// <summary>Returns the largest value, or 0 if there are none.</summary>
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
-    /// <summary>Returns a color for a number, to tell things apart that are numbered. Neighbouring numbers have very different colors.</summary>
+    /// <summary>Returns a color for a number, so that numbered objects can be told apart. Neighbouring numbers get very different colors.</summary>
     public static Color AsColor(this int n)
     {
         uint h = (uint)n;

@@ -63,7 +63,7 @@ public static partial class Extensions
 
     public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
 
-    /// <summary>Raises the sorting order of all renderers on the object and below it. If a layer is given, they are moved to it.</summary>
+    /// <summary>Adds a number to the sorting order of all renderers on the object and below it. If a layer is given, also moves them to that layer.</summary>
     public static void AddRendererSortingOrderRecursive(this Transform tfm, int add_order, string? layer = null) =>
         Sort(tfm, order => order + add_order, layer);
 

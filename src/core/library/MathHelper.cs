@@ -18,7 +18,7 @@ public static class MathHelper
         return true;
     }
 
-    /// <summary>Returns the seconds until a pursuer can reach a moving target, or -1 if it is too slow.</summary>
+    /// <summary>Returns the seconds until a pursuer can reach a moving target, or -1 if the pursuer is too slow.</summary>
     /// <param name="hauntingPoint">The position from which the pursuer starts.</param>
     public static float TimeForCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed)
@@ -44,7 +44,7 @@ public static class MathHelper
         return time >= 0;
     }
 
-    /// <summary>Also returns the point where the pursuer reaches the target. It is only valid if the result is true.</summary>
+    /// <summary>Whether a pursuer can reach a moving target. If so, hitPoint is the place where that happens.</summary>
     public static bool CanCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed, out Vector3 hitPoint)
     {

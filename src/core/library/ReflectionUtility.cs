@@ -16,7 +16,7 @@ public static class ReflectionUtility
     public static IEnumerable<MethodInfo> GetAllMethods(this object target, Func<MethodInfo, bool> predicate) =>
         target.GetType().GetMethods(All).Where(predicate);
 
-    /// <summary>Returns the field with this name, or null. If several classes declare it, returns that of the lowest base class.</summary>
+    /// <summary>Returns the field with this name, or null. If a class and its base class both have such a field, returns that of the base class.</summary>
     public static FieldInfo? GetField(this object target, string fieldName) => target.GetAllFields(field => field.Name == fieldName).FirstOrDefault();
 
     public static PropertyInfo? GetProperty(this object target, string propertyName) =>

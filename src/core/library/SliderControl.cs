@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lets the player choose one of up to three states, by tapping it or dragging the handle there. On the slider, they are 0, 1 and 2.</summary>
+/// <summary>Lets the player choose one of up to three states, with a tap or by dragging a handle. The slider's values 0, 1 and 2 stand for them.</summary>
 public sealed class SliderControl : Component
 {
     const int MostItems = 3;
@@ -146,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Sets the widths in the next frame, because only then has the layout placed the markers.</summary>
+    /// <summary>Fits the line and the slider to the markers. This has to wait for one frame, because the layout has not placed the markers yet.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Measures vectors within a plane, and rotates them. Angles are in degrees.</summary>
+/// <summary>Measures vectors in a plane, and rotates them. MagnitudeXZ, for example, ignores Y. Angles are in degrees.</summary>
 public static class VectorExtensions
 {
     public static float SqrMagnitudeXY(this Vector3 vector) => XY(vector).LengthSquared();
@@ -23,7 +23,7 @@ public static class VectorExtensions
 
     public static int CompareMagnitudeYZ(this Vector3 vector, Vector3 other) => vector.MagnitudeYZ().CompareTo(other.MagnitudeYZ());
 
-    /// <summary>Normalizes a vector within a plane. The result is always in X and Y, whichever plane it is.</summary>
+    /// <summary>Normalizes two coordinates of a vector. They are in X and Y of the result, even if they were X and Z or Y and Z before.</summary>
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();

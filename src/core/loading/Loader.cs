@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A step of loading. The progress bar moves on when it has finished.</summary>
+/// <summary>A step of loading. When the step has finished, the progress bar moves on.</summary>
 public interface ILoading
 {
     IEnumerator Load();

@@ -10,7 +10,7 @@ public sealed class StartRefusal(string term, Exception? inner = null, string fo
     public string Folder => folder;
 }
 
-/// <summary>The message that appears if the game cannot start or go on. It uses none of the game's windows, because they may be what failed to load.</summary>
+/// <summary>The message that appears if the game cannot start or go on. It works without the game's windows, because these may have failed to load.</summary>
 public sealed class StartFailure : Component
 {
     const string Template = "UI/StartFailure";
@@ -27,7 +27,7 @@ public sealed class StartFailure : Component
 
     static State Of => Host.Current.Store<State>();
 
-    /// <summary>The error that stopped the game, or null. The program returns an error code if there is one.</summary>
+    /// <summary>The error that stopped the game, or null. After such an error, the program ends with the exit code 1.</summary>
     public static Exception? Cause => Of.Cause;
 
     /// <summary>Logs an error and shows the message. Only the first error is shown, because later ones are usually its consequences.</summary>
@@ -59,7 +59,7 @@ public sealed class StartFailure : Component
         _quit.Clicked.Add(Host.Current.Quit);
     }
 
-    /// <summary>Handles the keys itself, because the windows that normally do so may be missing.</summary>
+    /// <summary>Lets Escape, Enter and the space bar press the button. Usually the windows do that, but they may have failed to load.</summary>
     protected override void OnUpdate()
     {
         var keys = Keyboard.Current;

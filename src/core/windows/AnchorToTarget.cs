@@ -52,7 +52,7 @@ public class AnchorToTarget : Component
     }
 }
 
-/// <summary>An anchor whose offsets in the world can be changed at any time: one along the target's own axes, one along those of the world.</summary>
+/// <summary>An anchor with two offsets that code can change: one along the axes of the target, and one along the axes of the world.</summary>
 public sealed class UpdatedAnchorToTarget : AnchorToTarget
 {
     [Authored] Vector3 _worldOffset;

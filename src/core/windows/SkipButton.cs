@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The button to skip a section of a window. That section decides when it appears.</summary>
+/// <summary>The button that skips a section of a window. The section shows and hides the button.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;

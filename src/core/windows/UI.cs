@@ -28,7 +28,7 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
-    /// <summary>Returns the windows that cover another one, from back to front. Those that implement <see cref="IAside"/> never do.</summary>
+    /// <summary>Returns the windows that cover this one, from back to front. Windows that implement <see cref="IAside"/> cover nothing.</summary>
     public static IEnumerable<Window> GetCovers(Window window) =>
         GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
 
@@ -36,12 +36,12 @@ public static class UI
 
     public static int VisibleCount() => Controller.GetVisibleStack().Count;
 
-    /// <summary>Starts a routine on an object that is always active, so that it does not stop when a window closes.</summary>
+    /// <summary>Starts a routine that does not stop when a window closes, because it belongs to an object that is always active.</summary>
     public static Routine StartRoutine(IEnumerator routine) => Controller.StartRoutine(routine);
 
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
-    /// <summary>Returns a window without showing it, so that it can be filled first. If it is still closing, a new one is created.</summary>
+    /// <summary>Returns a window without showing it, so that the caller can fill it first. If the window is still closing, creates a new one.</summary>
     public static T Prepare<T>() where T : Window => Controller.PrepareWindow<T>()!;
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);

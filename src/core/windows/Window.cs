@@ -27,7 +27,7 @@ public abstract class Window : Component
     /// <summary>The button that Escape presses, or null. By default, it is the one named "Close" in the template.</summary>
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
-    /// <summary>The button that Enter and the space bar press: the amber one, if there is exactly one and it costs nothing. Otherwise null.</summary>
+    /// <summary>The button that Enter and the space bar press, or null. It is the amber button, unless there are several or it costs something.</summary>
     public virtual Button? MainButton
     {
         get
@@ -50,7 +50,7 @@ public abstract class Window : Component
         OnInit();
     }
 
-    /// <summary>Shows the window. Does nothing if it is still visible, even if it is already closing.</summary>
+    /// <summary>Shows the window. Does nothing if the window is visible, even during its closing animation.</summary>
     public void Show(bool immediate = false)
     {
         if (IsVisible())
@@ -77,7 +77,7 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            // Reset last, so that calling Hide again in the meantime does not start a second animation.
+            // _animationIsPlaying is reset last, so that calling Hide again in the meantime does not start a second animation.
             try
             {
                 FinishHiding();

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window in and out. If only its card slides, the whole window also fades.</summary>
+/// <summary>Slides a window in and out. If only a part of the window slides (its card), the whole window also fades.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType
@@ -20,7 +20,7 @@ public sealed class WindowAnimationSettings : Component
     /// <summary>The part of the window that slides, or null for the whole window.</summary>
     [Authored] RectTransform? _card;
 
-    /// <summary>The position while no animation is running. Null until the first one.</summary>
+    /// <summary>Position of the window, or of its card, while no animation is running. Null before the first animation.</summary>
     Vector2? _rest;
 
     public AnimationType OpenAnimation => openAnimation;

@@ -32,7 +32,7 @@ public sealed partial class WindowsController
     void PushBackgroundUnder(Window window)
     {
         _background.SiblingIndex = 0;
-        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);     // the window moves down by one when the background leaves index 0
+        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);     // the window's index falls by one when the background leaves index 0
     }
 
     void StretchBackground()

@@ -98,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that is ready to be shown. If it is just closing, its animation ends at once and a new window is created.</summary>
+    /// <summary>Returns a window that is ready to be shown. If the window is just closing, ends its animation and creates a new one.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
@@ -143,7 +143,7 @@ public sealed partial class WindowsController : Component
             window.Close();
     }
 
-    /// <summary>Makes sure that the list of visible windows changes when a window is shown, hidden or closed.</summary>
+    /// <summary>Listens to a window, so that the lists of this class change when the window is shown, hidden or closed.</summary>
     void Subscribe(Window window)
     {
         window.Shown += OnWindowShow;
@@ -162,7 +162,7 @@ public sealed partial class WindowsController : Component
         _visibleWindows.Clear();
         _visibleWindows.AddRange(sorted);
         for (int i = 0; i < sorted.Length; i++)
-            sorted[i].Transform.SiblingIndex = i + 1;       // 0 is for the background
+            sorted[i].Transform.SiblingIndex = i + 1;       // index 0 is for the background
         UpdateBackground(FindTopmostWindowWithBackground());
     }
 

@@ -1,4 +1,4 @@
-// Packs images side by side into one texture. Each image goes as far up as there is room for it, so they can be added in any order.
+// Packs images side by side into one texture. Each image is placed as far up as there is room for it.
 namespace Korvel.Desktop;
 
 /// <summary>A rectangle of a texture, in coordinates from 0 to 1. Aspect is its width divided by its height.</summary>
@@ -7,7 +7,7 @@ readonly record struct TexturePart(Vector2 Low, Vector2 High, float Aspect);
 /// <param name="depth">Bytes per pixel: 1 or 4.</param>
 sealed class AtlasPacker(int size, int depth)
 {
-    const int Gap = 8;      // pixels between images, so that they do not mix in smaller mipmaps
+    const int Gap = 8;      // pixels between images, so that neighbours do not mix in smaller mipmaps
     const int Column = 4;   // pixels; the texture is filled in columns of this width
 
     /// <summary>How far down each column of the texture is filled, in pixels.</summary>

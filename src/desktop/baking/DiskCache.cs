@@ -17,7 +17,7 @@ static class DiskCache
 
     const string Unfinished = ".unfinished";
 
-    /// <summary>Whether the log already says that the cache cannot be written. Once is enough.</summary>
+    /// <summary>True after the log has said that the cache cannot be written, so that this is logged only once.</summary>
     static bool _isReported;
 
     /// <summary>Loads something from the cache or, if it is missing there, makes it and writes it into the cache.</summary>
@@ -92,7 +92,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whether an unfinished file was left behind by a program that has ended. If a program still writes it, it cannot be opened here.</summary>
+        /// <summary>Whether an unfinished file was left behind by a program that has ended. A file that a program is still writing cannot be opened.</summary>
         static bool IsLeft(string unfinished)
         {
             try
@@ -119,7 +119,7 @@ static class DiskCache
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
     }
 
-    /// <summary>Returns the hash of a content file. It is remembered, because hundreds of results depend on the same files.</summary>
+    /// <summary>Returns the hash of a content file. Each is calculated only once, because hundreds of results depend on the same files.</summary>
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;

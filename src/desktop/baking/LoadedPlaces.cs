@@ -6,7 +6,7 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>A place in one lighting, in the memory of the graphics card.</summary>
-/// <param name="IsAtlasBorrowed">True if the texture belongs to the same place in another lighting, which disposes of it.</param>
+/// <param name="IsAtlasBorrowed">True if the texture belongs to the same place in another lighting, and must not be removed together with this object.</param>
 sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {
     public void Dispose()
@@ -18,8 +18,8 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlas
     }
 }
 
-/// <param name="later">Builds places that are not needed yet. It is separate, so that they do not delay a level that is being loaded.</param>
-/// <param name="sketches">Builds simplified places (see <see cref="Place.IsSketch"/>). It is separate, so that they do not wait for complete ones.</param>
+/// <param name="later">Builds places that are not needed yet, on a thread of its own, so that these do not delay a level that is being loaded.</param>
+/// <param name="sketches">Builds simplified places (<see cref="Place.IsSketch"/>) on a thread of its own, so that these do not wait for complete ones.</param>
 sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
@@ -28,13 +28,13 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
 
-    /// <summary>The versions of places from before <see cref="IsPlain"/> changed. Each is shown until the new version is ready.</summary>
+    /// <summary>Places as they were before <see cref="IsPlain"/> changed. Each is shown until its new version is ready.</summary>
     readonly Dictionary<Key, LoadedPlace> _former = [];
 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Graphics memory for visible places in other lightings. Reserving it would interrupt a fight, so it is done behind the loading screen.</summary>
+    /// <summary>Graphics memory for visible places in other lightings. It is reserved before a fight, because that takes too long during the fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
     /// <summary>Graphics memory for the paint on walls and ground, in places that appear later.</summary>
@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes a place as it was before the quality changed: in all lightings at once, because they share a texture.</summary>
+    /// <summary>Removes the old version of a place after the quality has changed, in all lightings at once, because these share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

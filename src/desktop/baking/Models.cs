@@ -34,7 +34,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns the level of detail of a figure: 0 is the finest. Enemies get 1 or more, unless their own value is negative: then it is 0.</summary>
+    /// <summary>Returns how coarse the mesh of a figure is: 0 is the finest. Enemies get at least 1, unless their own value is negative.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)
@@ -106,7 +106,7 @@ sealed class Models : IDisposable
     static Mesh Build(IReadOnlyList<RendererPart> parts)
     {
         var builder = new MeshBuilder { IsStiff = true };
-        var mirror = Matrix4x4.CreateScale(1, 1, -1);       // in tables, forward is -z
+        var mirror = Matrix4x4.CreateScale(1, 1, -1);       // in content/shapes, forward is -z
         foreach (var part in parts)
         {
             var before = builder.Brush;

@@ -1,11 +1,11 @@
 // Prepares the next level while the player is in the menu or looks at the results of a fight. Otherwise the loading screen would stay
-// for seconds, because the light of a new place has to be baked. If a victory there opens a new map, the map is prepared, too.
+// for seconds, because the light of a new place has to be baked. If a victory in that level opens a new map, the map is prepared, too.
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Does one piece of work at a time, so that a player who starts the level early does not have to wait for all of them.</param>
+/// <param name="workshop">Gets one piece of work at a time. If the player starts the level early, he only has to wait for that piece.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;

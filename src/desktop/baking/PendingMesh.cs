@@ -1,4 +1,4 @@
-// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time: it appears
+// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time. The enemy appears
 // a few frames later. The shadow that a figure casts on itself takes up to half a second more, and is added afterwards.
 using Korvel.Engine.Shapes;
 

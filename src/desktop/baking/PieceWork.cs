@@ -3,7 +3,7 @@ namespace Korvel.Desktop;
 
 sealed class PieceWork
 {
-    /// <summary>Bytes that are copied in one frame. That takes about a millisecond.</summary>
+    /// <summary>Bytes that are copied to the graphics card in one frame. This takes about a millisecond.</summary>
     public const int Piece = 2 << 20;
 
     readonly Queue<IEnumerator<bool>> _open = [];

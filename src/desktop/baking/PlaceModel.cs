@@ -1,4 +1,4 @@
-// Everything in a place that does not move: one mesh with baked light, and the paint on it.
+// Everything in a place that does not move: one mesh with baked light, and another with the paint on walls and ground.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -10,7 +10,7 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Increase it when new code builds the places with fewer triangles in another way, so that old files in the cache are ignored.</summary>
+    /// <summary>Increase it when places for computers without a graphics card are simplified in a new way. Old files in the cache are then ignored.</summary>
     const int PlainVersion = 3;
 
     /// <summary>Number of rays that measure the light at each vertex. Simplified places have fewer, because they are needed soon.</summary>

@@ -1,4 +1,4 @@
-// Does work that takes long on another thread, so that the game does not freeze. A host (the state of a running
+// Does long work on another thread, so that the game does not freeze. A host (the state of a running
 // game) belongs to one thread, so each workshop creates one of its own, with the same content and cache.
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;

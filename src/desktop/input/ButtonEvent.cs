@@ -1,5 +1,5 @@
 namespace Korvel.Desktop;
 
-/// <summary>The left mouse button was pressed or released.</summary>
+/// <summary>A press or release of the left mouse button.</summary>
 /// <param name="Position">Measured from the top left corner of the window.</param>
 readonly record struct ButtonEvent(bool IsDown, Vector2 Position);

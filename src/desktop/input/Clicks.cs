@@ -1,16 +1,16 @@
-// Combines what raylib and the operating system report about the left mouse button. Raylib only tells whether it is down when a frame begins:
+// Combines what raylib and the operating system report about the left mouse button. Raylib only knows whether the button is down when a frame begins:
 // it misses short clicks, and reports others at the wrong position. The operating system reports every click, but not on all computers.
 using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;
 
-/// <param name="heard">What the operating system reports, from any thread. Always empty on computers where it cannot.</param>
+/// <param name="heard">What the operating system reports, from any thread. Always empty on computers where the system reports no clicks.</param>
 sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
 {
-    /// <summary>Milliseconds within which the operating system reports what raylib has already noticed.</summary>
+    /// <summary>Milliseconds by which the operating system may report a click later than raylib.</summary>
     const long Latest = 1000;
 
-    /// <summary>Events that raylib has noticed first. Up to the time Until, in milliseconds, the operating system may still report them.</summary>
+    /// <summary>Clicks that only raylib has reported. If the operating system reports the same click before the time Until, that report is ignored.</summary>
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown;
 

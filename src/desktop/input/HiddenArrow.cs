@@ -1,5 +1,5 @@
 // Measures how far the hand moves while the player aims and the mouse arrow is hidden. Before the arrow reaches an edge, where it would stop, it
-// jumps back to the middle. On a touch screen, with a pen or on a remote desktop it cannot jump, and stays where the player points.
+// jumps back to the middle. On a touch screen, with a pen or on a remote desktop, the arrow cannot jump, and stays where the player points.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
@@ -12,10 +12,10 @@ sealed class HiddenArrow
 
     Vector2 _from, _to;
 
-    /// <summary>The latest jump, until a position of the arrow shows that it has happened.</summary>
+    /// <summary>The latest jump to the middle, or null after the position of the arrow has shown that the jump has happened.</summary>
     Jump? _jump;
 
-    /// <summary>The sum of all jumps: how much further the hand has moved than the arrow.</summary>
+    /// <summary>The sum of all jumps back to the middle: how much further the hand has moved than the arrow.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the arrow may move.</summary>
@@ -27,15 +27,15 @@ sealed class HiddenArrow
         _jump = null;
     }
 
-    /// <summary>Returns where the arrow would be without its jumps.</summary>
+    /// <summary>Returns where the arrow would be if it had never jumped back to the middle of the window.</summary>
     public Vector2 PlaceOf(Vector2 position)
     {
         var latest = _jump is { } jump && jump.IsDone(position) ? jump.From - jump.To : default;
         return position + Jumps + latest;
     }
 
-    /// <summary>Returns where the arrow would be without its jumps, and lets it jump if it is at an edge. Must be called once per frame.</summary>
-    /// <param name="position">Where the arrow is. After a jump, it is the new place until the mouse moves.</param>
+    /// <summary>Lets the arrow jump to the middle if it is at an edge. Returns where it would be without such jumps. Must be called once per frame.</summary>
+    /// <param name="position">Where the arrow is, according to raylib.</param>
     /// <param name="move">Moves the arrow, and returns its new place.</param>
     public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> move)
     {
@@ -59,7 +59,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Moves the arrow to a known position. Must be called when the window has moved or changed its size: raylib then reports an old one.</summary>
+    /// <summary>Moves the arrow to the middle. Must be called after the window was moved or resized, because raylib then reports an old position.</summary>
     /// <param name="place">Where the arrow would be without its jumps, in the changed window.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

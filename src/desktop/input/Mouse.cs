@@ -10,13 +10,13 @@ sealed unsafe class Mouse
     {
         Visible,
 
-        /// <summary>While the player aims. The arrow still moves, so that the hand can be followed: see <see cref="HiddenArrow"/>.</summary>
+        /// <summary>Invisible while the player aims. The arrow still moves, so that <see cref="HiddenArrow"/> can measure the movement of the hand.</summary>
         Hidden,
 
-        /// <summary>The same on Wayland, where an arrow cannot jump. Raylib holds it, and counts how far the hand moves.</summary>
+        /// <summary>Invisible while the player aims on Wayland. Raylib then holds the arrow in its place, and reports the movement of the hand.</summary>
         Held,
 
-        /// <summary>For one frame after <see cref="Held"/>. Raylib may still report a position from before, so the arrow is moved back once more.</summary>
+        /// <summary>Visible again, for the first frame. Raylib may still report a position from before, so the arrow is moved back a second time.</summary>
         Returning,
     }
 
@@ -33,10 +33,10 @@ sealed unsafe class Mouse
     /// <summary>Where the button was pressed, as a part of the window's size, which may change. The arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
 
-    /// <summary>Position and size of the window, and size of the game's screen, in the last frame with a hidden arrow.</summary>
+    /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
-    /// <summary>Must be added to the positions that raylib reports while it holds the arrow, because it counts from another point.</summary>
+    /// <summary>Must be added to the positions that raylib reports while the arrow is <see cref="Arrow.Held"/>, because these begin at another point.</summary>
     Vector2 _heldOffset;
 
     /// <summary>Steps of the wheel that raylib has reported, but the operating system has not yet.</summary>
@@ -105,7 +105,7 @@ sealed unsafe class Mouse
         }
     }
 
-    /// <summary>Returns the steps of the wheel since the last frame. Raylib reports only the last one; the others come from the operating system.</summary>
+    /// <summary>Returns the steps of the wheel since the last frame. Raylib reports only the last step; the operating system reports all.</summary>
     float ReadWheel()
     {
         float seen = -Raylib.GetMouseWheelMove(), heard = 0;
@@ -158,7 +158,7 @@ sealed unsafe class Mouse
         if (OperatingSystem.IsLinux() && !IsWayland)
             X11Button.ShowArrow(true);
         else
-            Raylib.ShowCursor();        // EnableCursor() would leave it in the middle of the window
+            Raylib.ShowCursor();        // EnableCursor() would leave the arrow in the middle of the window
         MoveBack();
         _hidden.Forget();
         _layout = null;

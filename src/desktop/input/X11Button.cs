@@ -17,7 +17,7 @@ static unsafe partial class X11Button
 
     static int _wheel;
 
-    /// <summary>The game's window on which the button was pressed last; 0 if it was another program's.</summary>
+    /// <summary>The window on which the button was last pressed, or 0 if that window belongs to another program.</summary>
     static nint _pressed;
 
     static volatile bool _isHeld;
@@ -25,7 +25,7 @@ static unsafe partial class X11Button
     /// <summary>Whether the left button is down anywhere on the screen, even on the title bar of a window.</summary>
     public static bool IsHeld => _isHeld;
 
-    /// <summary>Listens until the program ends. Reports nothing if the system lacks a library that this needs.</summary>
+    /// <summary>Begins to listen to the mouse, until the program ends. Does nothing if a library of X11 is missing.</summary>
     public static void Listen(ConcurrentQueue<ButtonEvent> heard)
     {
         if (_display != 0 || !NativeLibrary.TryLoad(X11, out _) || !NativeLibrary.TryLoad(Recording, out _))
@@ -77,7 +77,7 @@ static unsafe partial class X11Button
         return button >= 1 && button <= count ? meanings[button - 1] : button;
     }
 
-    /// <summary>Shows or hides the mouse arrow on the pressed window. Raylib's own function would lose the pointer outside the window.</summary>
+    /// <summary>Shows or hides the mouse arrow on the window that was pressed. Raylib's own function would lose the arrow outside the window.</summary>
     public static void ShowArrow(bool shows)
     {
         if (!shows)

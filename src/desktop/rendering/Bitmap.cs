@@ -129,7 +129,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         return texture;
     }
 
-    /// <summary>Calculates a rectangle of one mipmap from the next larger one. The coordinates are pixels of the smaller one.</summary>
+    /// <summary>Calculates a rectangle of a mipmap from the next larger mipmap. The coordinates are pixels of the smaller of the two.</summary>
     public void Shrink(int level, int left, int top, int right, int bottom)
     {
         int depth = IsGray ? 1 : 4, first = First;
@@ -164,7 +164,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <summary>Copies the pixels to a texture, a small piece for each step of the result. The texture can be used after the last one.</summary>
+    /// <summary>Copies the pixels to a texture, a small piece for each step of the result. The texture can be used after the last step.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
         for (int level = 0, from = First; level < Count; level++)

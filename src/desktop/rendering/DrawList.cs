@@ -99,7 +99,7 @@ sealed class DrawList
     }
 }
 
-/// <summary>A model that can move: a figure with its bones, or an object with a single one.</summary>
+/// <summary>A model that can move: a figure with many bones, or an object with a single bone.</summary>
 sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
@@ -121,10 +121,10 @@ sealed class DrawnModel
     /// <summary>Where <see cref="Rim"/> begins and where it has its full strength: 0 is a surface that faces the camera, 1 the edge of the body.</summary>
     public Vector2 RimRange { get; set; }
 
-    /// <summary>Factor for the light from the sky.</summary>
+    /// <summary>How strongly the sky lights the model; 1 is normal.</summary>
     public float Skylight { get; set; } = 1;
 
-    /// <summary>Offset of the pattern of scratches and stains on its surface.</summary>
+    /// <summary>Offset of the pattern of scratches and stains on the surface.</summary>
     public Vector2 GrainOffset { get; set; }
 
     /// <summary>Whether the model has a fixed drawing order or is a mask. Such models are drawn after all others.</summary>

@@ -20,10 +20,10 @@ sealed partial class DrawListBuilder
     readonly Workshop _skies = new(0.5f);
     readonly Dictionary<string, Light> _lights = [];
 
-    /// <summary>The sky that was drawn last.</summary>
+    /// <summary>The texture of the current sky. It stays visible until the sky of a new lighting is ready.</summary>
     uint _sky;
 
-    /// <summary>Returns a lighting by its name. Its sky is painted on another thread; until it is ready, the previous one is used.</summary>
+    /// <summary>Returns a lighting by its name. Its sky is painted on another thread; until it is ready, the previous sky is used.</summary>
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))

@@ -10,19 +10,19 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Shadows are only drawn in a circle ahead of the camera. This is the largest distance to its centre, as a part of its usual radius.</summary>
+    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a part of the circle's usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this part of its radius.</summary>
     const float ShadowStep = 0.15f;
 
-    /// <summary>Metres from the camera within which all objects are drawn, because their shadows may be visible even if they are not.</summary>
+    /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
     const float Surroundings = 30;
 
     /// <summary>Metres from the position of an object to its outermost point, for the largest object that can move.</summary>
     const float Largest = 12;
 
-    /// <summary>The color from which the first frame of the world fades in.</summary>
+    /// <summary>The dark blue from which the world fades in when it appears for the first time.</summary>
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
@@ -36,10 +36,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>Centre of the circle in which shadows are drawn.</summary>
     Vector3 _shadowMiddle;
 
-    /// <summary>What the shadows depend on. When it changes, they are drawn again.</summary>
+    /// <summary>What the shadows depend on. If one of these values changes, the shadows are drawn again.</summary>
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
 
-    /// <summary>The time of the first frame of the world. Null before.</summary>
+    /// <summary>The time at which the world was first shown, or null before that.</summary>
     double? _dawn;
 
     /// <summary>The draw list of all cameras except the main one.</summary>
@@ -72,7 +72,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>True during a fight, so that the work on other threads leaves the processors to it.</summary>
+    /// <summary>True during a fight. Work on other threads then leaves the processors to the game.</summary>
     public bool IsFight
     {
         set => _workshop.IsFight = _later.IsFight = _skies.IsFight = _models.IsFight = value;
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Whether the world can be shown. It appears when everything is ready except distant places, and then fades in.</summary>
+    /// <summary>Whether the world can be shown. At the start, it fades in as soon as everything except distant places is ready.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Reads a place that hides all others, such as that of a loading screen. The dust in its air moves even if the game is paused.</summary>
+    /// <summary>Reads the only visible place, such as the one on a loading screen. The dust in its air moves even if the game is paused.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -209,7 +209,7 @@ sealed partial class DrawListBuilder : IDisposable
             DrawList.Sky = LightOf(biome.Sky).Sky;
     }
 
-    /// <summary>Adds all visible places. Returns false if one of them is not ready yet.</summary>
+    /// <summary>Adds all visible places to the draw list, and loads those that are needed soon. Returns false if a visible place is not ready yet.</summary>
     bool ReadPlaces(PlaceList list)
     {
         var (places, onlySeen) = (list.Places, list.OnlySeen);
@@ -296,7 +296,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>Whether a camera may see an object or its shadow.</summary>
+    /// <summary>Whether an object or its shadow may be visible to a camera.</summary>
     static bool IsNeeded(Renderer renderer, Camera camera, DrawList drawList)
     {
         if ((camera.Layers & 1 << renderer.Object.Layer) == 0)

@@ -10,7 +10,7 @@ sealed unsafe class EdgeSmoother : IDisposable
     readonly uint _noVertices = Rlgl.LoadVertexArray();        // empty, because the shader calculates the corners
     Target? _smooth;
 
-    /// <summary>Returns a copy with smooth edges. It is valid until the next call.</summary>
+    /// <summary>Returns a copy with smooth edges. The copy is valid until the next call.</summary>
     /// <param name="picture">An image with one sample per pixel.</param>
     public Target Smooth(Target picture)
     {
@@ -35,8 +35,8 @@ sealed unsafe class EdgeSmoother : IDisposable
     }
 
     /// <summary>
-    /// Smooths a tiny image, so that the shader is compiled before a fight. Its size is a power
-    /// of two, because without a graphics card, images of such sizes need another version of the shader.
+    /// Smooths a tiny image, so that the shader is compiled before a fight. Without a graphics card, images
+    /// whose size is a power of two need a separate version of the shader, which is compiled here.
     /// </summary>
     public void Rehearse()
     {

@@ -49,7 +49,7 @@ static unsafe class Gl
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
 
-    /// <summary>Prepares for drawing the interface: later calls cover earlier ones, whatever their depth. Colors must be multiplied by their alpha.</summary>
+    /// <summary>Prepares for drawing the interface: what is drawn later covers what was drawn before. Colors must be multiplied by their alpha.</summary>
     public static void BeginFlat()
     {
         Rlgl.EnableColorBlend();
@@ -60,7 +60,7 @@ static unsafe class Gl
 
     public static void ClearStencil() => Clear(StencilBit);
 
-    /// <summary>In <see cref="Attributes"/>, stands for a field of four bytes. The shader reads them as numbers from 0 to 1.</summary>
+    /// <summary>A value for <see cref="Attributes"/>: a field of four bytes, which the shader reads as numbers from 0 to 1.</summary>
     public const int Bytes = 0;
 
     /// <summary>Describes the fields of the vertices in the current buffer.</summary>
@@ -94,7 +94,7 @@ static unsafe class Gl
     /// <summary>The name of the graphics card, or of the software that replaces it.</summary>
     public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
 
-    /// <summary>Returns the wanted number of samples per pixel, or 0 for a single one if the driver cannot do that.</summary>
+    /// <summary>Returns the wanted number of samples per pixel. If the driver cannot do that, returns 0, which stands for a single sample.</summary>
     public static int SamplesOf(int wanted)
     {
         int most = 0;
@@ -106,7 +106,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer that is not the window's. To read one with several samples per pixel, first copy it to one with a single sample.</summary>
+/// <summary>A framebuffer outside the window. If it has several samples per pixel, it must be copied to one with a single sample before it is read.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer

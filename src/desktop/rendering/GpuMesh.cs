@@ -7,8 +7,8 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>The triangles above one square of ground.</summary>
-/// <param name="Middle">Centre of the square, if the cell is only drawn from near or from far.</param>
-/// <param name="Seen">Near for a cell that is only drawn close to the camera. Further away, a cell with the same objects in a simpler form replaces it.</param>
+/// <param name="Middle">Centre of the square. If the square has two forms, the distance from here to the camera decides which one is drawn.</param>
+/// <param name="Seen">Near for the detailed form of a square, Far for the form with fewer triangles, Everywhere if the square has only one form.</param>
 readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
 
 enum SeenFrom { Everywhere, Near, Far }
@@ -28,7 +28,7 @@ sealed unsafe class GpuMesh : IDisposable
     readonly int[] _boneEnds;
 
     /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
-    /// <param name="Sieve">Skips invisible triangles, where no graphics card does that.</param>
+    /// <param name="Sieve">Skips invisible triangles on computers without a graphics card. May be null.</param>
     /// <param name="BoneEnds">For figures: where the triangles of each bone end.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
@@ -52,7 +52,7 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>Copies the mesh to the graphics card, a small piece for each step of the result. Reserving memory takes a step of its own.</summary>
-    /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0.</param>
+    /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0 to reserve it now.</param>
     public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
     {
         Rlgl.EnableVertexArray(_vertexArray);
@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // such a place is only drawn with _keptIndices
+            yield break;                // a place with a sieve is only drawn with _keptIndices
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -88,7 +88,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
 
-    /// <summary>Creates a buffer for indices. It belongs to the vertex array that is active at that moment.</summary>
+    /// <summary>Creates a buffer for indices. OpenGL connects it to the active vertex array, so the array of this mesh has to be activated first.</summary>
     uint NewIndices(int count, bool isChanging)
     {
         Rlgl.EnableVertexArray(_vertexArray);
@@ -111,14 +111,13 @@ sealed unsafe class GpuMesh : IDisposable
         Rlgl.DisableVertexArray();
     }
 
-    /// <summary>Prepares the mesh of a place.</summary>
     public static Parts OfPlace(Mesh mesh, Cell[] cells)
     {
         bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // only places for computers without a graphics card have such cells
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 
-    /// <summary>Prepares the mesh of a figure or an object. Its triangles are sorted by the bone that moves them.</summary>
+    /// <summary>Sorts the triangles of a figure or an object by the bone that moves them, because DrawSeen goes through them bone by bone.</summary>
     public static Parts OfBody(Mesh mesh)
     {
         int count = mesh.Indices.Length / 3;

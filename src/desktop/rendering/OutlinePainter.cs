@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Prepares for marking the figure in the stencil buffer. For silhouettes only the visible part is marked; the rest is painted.</summary>
+    /// <summary>Prepares for marking the figure in the stencil buffer. For silhouettes, only its visible part is marked: the rest is painted.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
@@ -71,7 +71,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         Gl.ColorMask(0, 0, 0, 0);
     }
 
-    /// <summary>Prepares for painting everywhere except on the marks.</summary>
+    /// <summary>Prepares for painting the outline, everywhere except on the figure that was marked.</summary>
     static void Paint(HighlightMode mode)
     {
         Gl.ColorMask(1, 1, 1, 1);
@@ -97,7 +97,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
                     model.Mesh.Draw();
                     continue;
                 }
-                // DrawSeen skips triangles that fall between two pixels. In a thicker copy they may cover a pixel. With a huge size, none is skipped.
+                // DrawSeen skips triangles that are smaller than a pixel, but in the thicker copy these may be visible. A huge size keeps all of them.
                 var size = thickness > 0 ? _size * 1000 : _size;
                 model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, size, model.Bones);
             }

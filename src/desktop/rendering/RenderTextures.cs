@@ -1,4 +1,4 @@
-// Images that the interface shows and that cameras of their own draw, such as the view
+// Images in the interface that are drawn by cameras of their own, such as the view
 // through a rifle scope or the model of an item. Some are loaded from a file instead.
 using Raylib_cs;
 
@@ -45,8 +45,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return texture;
     }
 
-    /// <summary>Lets all cameras draw their images, except the main one.</summary>
-    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope gets the same.</param>
+    /// <summary>Draws the images of all cameras except the main one.</summary>
+    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope has the same.</param>
     /// <param name="screen">The painter that draws the world on the screen afterwards. Both use the same shadows.</param>
     public void Draw(float scale, WorldPainter screen)
     {
@@ -66,17 +66,17 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         }
     }
 
-    /// <summary>Adopts a new graphics quality, so that the view through a scope looks like the world around it.</summary>
+    /// <summary>Applies a new graphics quality, so that the view through a scope looks like the world around it.</summary>
     public void Renew()
     {
         if (_painter == null)
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // only after the new painter exists, so that shaders that both use are not compiled again
+        former.Dispose();           // after creating the new painter, so that shaders that both use stay compiled
     }
 
-    /// <summary>Draws once what the cameras may need in a fight, so that shaders are compiled before it. Also creates <see cref="Nothing"/>.</summary>
+    /// <summary>Creates the texture of <see cref="Nothing"/>, and draws what cameras may need in a fight, so that all shaders are compiled before it.</summary>
     public void Rehearse()
     {
         if (!_drawn.ContainsKey(Nothing))

@@ -37,7 +37,7 @@ static class Sky
             Bitmap.Read, () => Paint(day, isPlain ? new(1024, 512) : new(2048, 1024)), Bitmap.Write);
     }
 
-    /// <summary>Paints a quarter of the sky, with colors that change with the height and long flat clouds.</summary>
+    /// <summary>Paints a quarter of the sky: long flat clouds in front of colors that change with the height.</summary>
     static Bitmap Paint(DaylightTable day, Vector2 size)
     {
         var colors = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
@@ -56,7 +56,7 @@ static class Sky
             float across = around * 3.2f + 20, up = 7.5f * MathF.Pow(height, 0.75f);
             float density = Density(across, up), edge = 0.72f - 0.22f * amount;
             float cover = Noise.Step(edge, edge + 0.07f, density) * Noise.Step(0.03f, 0.12f, height) * Noise.Step(1, 0.45f, height);
-            // The clouds are lit from the top left: they are brighter where they are thinner in that direction. Rounding to five steps looks like paint.
+            // The clouds are lit from the top left: where a cloud gets thinner in that direction, it is brighter. Rounding to five steps makes it look painted.
             float light = Math.Clamp(0.45f + 6 * (density - Density(across - 0.10f, up + 0.12f)), 0, 1);
             light = 0.6f * MathF.Round(light * 5) / 5 + 0.4f * light;
             var cloud = Vector3.Lerp(Vector3.Lerp(shade, lit, light), sky, 0.18f + 0.5f * Noise.Step(0.30f, 0, height));

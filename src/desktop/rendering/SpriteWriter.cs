@@ -119,7 +119,7 @@ sealed class SpriteWriter
         float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
         if (recipe.Fly > 0 && recipe.Along > 0)
         {
-            // A tracer begins at the muzzle and ends where the shot has hit. What lies outside is cut off.
+            // The sprite of a tracer is cut off at the muzzle and where the shot has hit.
             float back = MathF.Max(way - length / 2, 0), front = MathF.Min(way + length / 2, effect.Reach);
             if (front <= back)
                 return;
@@ -170,7 +170,7 @@ sealed class SpriteWriter
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // further when the camera looks down
+            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // smoke fades at a larger distance when the camera looks down
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
         };

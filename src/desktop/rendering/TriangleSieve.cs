@@ -54,7 +54,7 @@ sealed class TriangleSieve
             _corners[corner * 3 + axis][triangle] = position[axis];
     }
 
-    /// <summary>The vertices of all triangles that were not skipped, three for each.</summary>
+    /// <summary>The vertex numbers of all triangles that were not skipped, three for each.</summary>
     public ReadOnlySpan<uint> Kept => _kept.AsSpan(0, _count);
 
     public void Begin() => _count = 0;

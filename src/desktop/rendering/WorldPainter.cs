@@ -116,7 +116,7 @@ sealed unsafe class WorldPainter : IDisposable
         return true;
     }
 
-    /// <summary>Draws what is perhaps first needed in a fight, so that all shaders are compiled before it. The next frame covers it.</summary>
+    /// <summary>Draws things that may first appear in a fight, so that all shaders are compiled before it. The next frame covers them.</summary>
     public void Rehearse()
     {
         if (_target == null)
@@ -213,7 +213,7 @@ sealed unsafe class WorldPainter : IDisposable
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 
-        // Positions outside the texture with the shadows read its outermost pixels. These stay empty, so that everything out there is in the sun.
+        // The outermost pixels of the texture with the shadows stay empty. They also stand for everything outside the texture, which is therefore in the sun.
         void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
     }
 

@@ -20,7 +20,7 @@ sealed class Mixer
     /// <summary>Volume of music while other sounds are loud, as a part of its normal volume.</summary>
     const float SteppedBack = 0.6f;
 
-    /// <summary>Seconds in which music returns to its normal volume.</summary>
+    /// <summary>Seconds in which music returns to its normal volume after loud sounds.</summary>
     const float Return = 0.9f;
 
     /// <summary>Factor for the volume of everything. It makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>

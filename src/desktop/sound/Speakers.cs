@@ -123,8 +123,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     }
 
     /// <summary>
-    /// Creates all sounds on threads of their own. On those of the thread pool, Parallel.For in other
-    /// code would have to wait for them, and the window would freeze for seconds at the first start.
+    /// Creates all sounds on threads of their own. If this used the thread pool, Parallel.For in other
+    /// code would have to wait for the sounds, and the window would freeze for seconds at the first start.
     /// </summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {

@@ -200,7 +200,7 @@ static class Synthesizer
     {
         Half _low, _high;
 
-        /// <summary>Creates a filter that removes all frequencies below this one.</summary>
+        /// <summary>Creates a filter that removes all frequencies below a limit in Hz.</summary>
         public Filter(float high) => _high.Tune(high, 0.7f);
 
         public void Tune(Layer layer, float time)

@@ -32,7 +32,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     int _first, _count;
 
     /// <summary>Triangles that are drawn with one call.</summary>
-    /// <param name="Images">The texture that these triangles show, next to that with the letters.</param>
+    /// <param name="Images">The texture that these triangles show, in addition to the texture with the letters.</param>
     /// <param name="IsMoving">True if a camera draws this texture, so that it can change in every frame.</param>
     /// <param name="Clip">The visible area, in pixels from the bottom left corner.</param>
     /// <param name="IsWash">True for large areas of color that lie below everything else.</param>
@@ -82,10 +82,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         return made;
     }
 
-    /// <summary>Whether the interface hides the whole world.</summary>
+    /// <summary>Whether the interface covers the whole screen, so that the world need not be drawn.</summary>
     public bool HidesWorld { get; private set; }
 
-    /// <summary>Collects what all canvases show.</summary>
+    /// <summary>Collects the triangles of all canvases. Draw then sends them to the graphics card.</summary>
     public void Read(IReadOnlyList<Canvas> canvases, Vector2 screen)
     {
         _screen = screen;
@@ -153,7 +153,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // The width of the outline, in the unit of the distances that the texture with the letters contains.
+        // The texture with the letters contains distances. This is the width of the outline in the same unit.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)

@@ -12,13 +12,13 @@ namespace Korvel.Desktop;
 
 sealed class IconAtlas : IDisposable
 {
-    /// <summary>Width and height at which an icon is drawn. It is then cropped and made smaller, for smooth edges.</summary>
+    /// <summary>Width and height in pixels at which an icon is first drawn. The icon is then cropped and made smaller, for smooth edges.</summary>
     const int Pixels = 640;
 
-    /// <summary>Largest width of an icon in the texture.</summary>
+    /// <summary>Largest width of an icon in the texture, in pixels.</summary>
     const int Widest = 560;
 
-    /// <summary>Width and height of the texture.</summary>
+    /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
     /// <summary>Icons above this size are drawn with twice the resolution. In content/icons.txt, their size is the width instead of the height.</summary>
@@ -30,7 +30,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one per frame.</summary>
     const int PiecesWhileLoading = 8;
 
-    /// <summary>Without a graphics card, icons are half as large on screens that are narrower than this, because copying all 50 MB takes long.</summary>
+    /// <summary>Screen width in pixels below which icons are half as large if there is no graphics card, because copying all 50 MB would take long.</summary>
     const int SmallScreen = 700;
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
@@ -97,7 +97,7 @@ sealed class IconAtlas : IDisposable
         return true;
     }
 
-    /// <summary>Also stops the thread that builds the shapes. It would otherwise wait forever for them to be drawn.</summary>
+    /// <summary>Also stops the thread that builds the shapes, which would otherwise wait forever for its shapes to be drawn.</summary>
     public void Dispose()
     {
         _end.Cancel();
@@ -150,7 +150,7 @@ sealed class IconAtlas : IDisposable
             if (_parts.Count == lines.Length)
                 yield break;
             _keptCount = _parts.Count;
-            yield return true;          // drawing the others can wait until the menu is visible
+            yield return true;          // drawing the missing icons can wait until the menu is visible
         }
         foreach (bool step in DrawMissing(lines, kept?.Picture))
             yield return step;
@@ -158,7 +158,7 @@ sealed class IconAtlas : IDisposable
 
     IEnumerable<bool> Take(Atlas kept)
     {
-        // Reserving memory for such a large texture takes long. It is done when the start has to wait anyway.
+        // Reserving memory for such a large texture takes long, so this happens at a moment when the start has to wait anyway.
         while (Loader.Instance.IsAlive() && G.ECS == null)
             yield return true;
         for (int i = 0; i < kept.Names.Length; i++)
@@ -181,7 +181,7 @@ sealed class IconAtlas : IDisposable
             while (!shapes.TryTake(out next))
             {
                 if (shaping.IsFaulted)
-                    shaping.GetAwaiter().GetResult();       // throws its error; otherwise the loading screen would stay forever
+                    shaping.GetAwaiter().GetResult();       // throws the error of the other thread; otherwise the loading screen would stay forever
                 yield return true;
             }
             var picture = studio.Draw(next.Line, next.Shape);
@@ -217,7 +217,7 @@ sealed class IconAtlas : IDisposable
             _drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(_drawList, shape) : Still(_drawList, shape);
             bool isLarge = line.Count(0) > Large;
-            var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, a large one takes as long as a frame of a fight
+            var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, a large icon takes as long as a frame of a fight
             _painter.Draw(_drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
             int width = isLarge ? Math.Min(line.Count(0), picture.Width) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);

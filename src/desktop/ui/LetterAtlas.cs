@@ -19,7 +19,7 @@ sealed class LetterAtlas
     const int Spread = 3;           // pixels of the larger letter by which its strokes are widened on each side
     const int Size = 2048;
 
-    /// <summary>The largest distance that the texture contains, relative to the height of the line.</summary>
+    /// <summary>The largest distance from the outline of a letter that the texture contains, relative to the height of the line.</summary>
     public const float Reach = (float)Margin / LineHeight;
 
     readonly Letter[] _letters = new Letter[0x2300];
@@ -88,7 +88,7 @@ sealed class LetterAtlas
         return (wanted, letters, packer.Picture);
     }
 
-    /// <summary>Returns the distances for one letter: white is deep inside, gray is its outline, black is far outside.</summary>
+    /// <summary>Returns the distance field of a letter: white is deep inside the letter, gray is its outline, black is far outside.</summary>
     static Bitmap Distances(Bitmap letter)
     {
         const int far = Margin * Fine;
@@ -118,7 +118,7 @@ sealed class LetterAtlas
     }
 
     /// <summary>
-    /// Returns the square of the distance from each pixel to the nearest one with ink, or without. It
+    /// Returns the square of the distance from each pixel to the nearest pixel with ink, or without. This
     /// works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
     /// </summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)

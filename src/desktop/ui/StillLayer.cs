@@ -35,7 +35,7 @@ sealed unsafe class StillLayer : IDisposable
     }
 
     /// <summary>Reports something visible, in pixels from the bottom left corner. If <paramref name="look"/> changes, its area is drawn again.</summary>
-    /// <param name="texture">The texture that it shows.</param>
+    /// <param name="texture">The texture that is visible in this area.</param>
     /// <param name="isMoving">True if the texture may change in every frame.</param>
     public void Mark(Vector2 low, Vector2 high, ReadOnlySpan<byte> look, uint texture, bool isMoving)
     {
