@@ -13,7 +13,6 @@ public static partial class ArrayExtensions
 
     public static int GetNextLoopedIndex<T>(this IReadOnlyList<T> list, int current) => list.GetLoopedIndex(current + 1);
 
-    /// <summary>Adds a value unless it is already in the list. Returns whether it was added.</summary>
     public static bool AddUnique<T>(this IList<T> dst, T o)
     {
         if (dst.Contains(o))

@@ -27,7 +27,6 @@ public static partial class ArrayExtensions
         Dice.State = state;
     }
 
-    /// <summary>Whether any element matches. Searches from the end.</summary>
     public static bool Contains<T>(this IReadOnlyList<T> list, Predicate<T> predicate)
     {
         ArgumentNullException.ThrowIfNull(list);

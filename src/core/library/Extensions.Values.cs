@@ -44,7 +44,6 @@ public static partial class Extensions
         return date.Ticks > epoch.Ticks;
     }
 
-    /// <summary>Returns the largest value, or 0 if there are none.</summary>
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
     /// <summary>Returns a color for a number, so that numbered objects can be told apart. Neighbouring numbers get very different colors.</summary>

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Makes its element grow and shrink again and again.</summary>
 public sealed class UiEffectPulse : Component
 {
     [Authored] public float scaleSize, scaleTime, scaleDelay;
@@ -14,7 +13,6 @@ public sealed class UiEffectPulse : Component
     protected override void OnDestroyed() => Tweens.KillAll(this);
 }
 
-/// <summary>Makes its element spin endlessly.</summary>
 public sealed class UiEffectRotate : Component
 {
     [Authored] public float loopTime, loopDelay;

@@ -16,7 +16,7 @@ public abstract class Window : Component
 
     public event Action<Window>? OnClose, OnHide, OnAfterClose, Shown;
 
-    /// <summary>Whether the dark background is shown behind this window.</summary>
+    /// <summary>Whether everything behind this window is darkened.</summary>
     public virtual bool NeedShowBackground => false;
 
     /// <summary>Order in depth: windows with a lower value are further in front.</summary>

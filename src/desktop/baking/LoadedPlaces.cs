@@ -187,7 +187,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another one takes too long for a fight.
+        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another texture would interrupt a fight.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

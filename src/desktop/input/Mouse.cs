@@ -16,7 +16,7 @@ sealed unsafe class Mouse
         /// <summary>Invisible while the player aims on Wayland. Raylib then holds the arrow in its place, and reports the movement of the hand.</summary>
         Held,
 
-        /// <summary>Visible again, for the first frame. Raylib may still report a position from before, so the arrow is moved back a second time.</summary>
+        /// <summary>The first frame in which the arrow is visible again. Raylib may still report an old position, so the arrow is moved back once more.</summary>
         Returning,
     }
 

@@ -52,7 +52,7 @@ sealed class DrawList
     public List<(GpuMesh Mesh, uint Atlas)> Paint { get; } = [];
     public ReadOnlySpan<DrawnModel> Models => CollectionsMarshal.AsSpan(_pool)[.._models];
 
-    /// <summary>Models with a fixed drawing order.</summary>
+    /// <summary>Models that are drawn in a fixed order, because they lie in the same plane.</summary>
     public List<(Engine.Renderer Thing, DrawnModel Model)> Layers { get; } = [];
 
     /// <summary>Holes through which some of the <see cref="Layers"/> are visible.</summary>

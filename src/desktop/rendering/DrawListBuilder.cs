@@ -342,7 +342,7 @@ sealed partial class DrawListBuilder : IDisposable
         return model;
     }
 
-    /// <summary>Sorts a model into the masks, or into the models with a fixed drawing order. Masks and masked models have no shadow.</summary>
+    /// <summary>Adds a model to the masks, or to the models with a fixed drawing order. Masks and masked models have no shadow.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;

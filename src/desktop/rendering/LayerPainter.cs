@@ -9,7 +9,6 @@ static unsafe class LayerPainter
     /// <summary>How far each object is moved, in the smallest steps that the depth buffer distinguishes.</summary>
     const float Step = 4;
 
-    /// <param name="draw">Draws a single model.</param>
     public static void Draw(DrawList drawList, Action<DrawnModel, DrawList> draw)
     {
         var things = drawList.Layers;

@@ -170,7 +170,7 @@ sealed class SpriteWriter
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // smoke fades at a larger distance when the camera looks down
+            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // smoke fades further away if the camera looks down
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
         };
