@@ -17,7 +17,7 @@ static class WindowOpening
     public static unsafe void Open()
     {
         if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
-            GiveUp("Vosk cannot load raylib. That needs a 64-bit processor of Intel or AMD, or a Mac, and on Linux a system from 2022 or later.");
+            GiveUp("Vosk cannot load raylib. It needs a 64-bit processor of Intel or AMD, or a Mac. Linux must be from 2022 or later.");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         // Only macOS needs this flag to draw with the full resolution of the screen. On other systems it would distort mouse positions.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;

@@ -60,7 +60,7 @@ public sealed class CameraController : Component
     public void SetActive(CameraItem item, bool updateFollowTarget, bool updateAimTarget)
     {
         if (item?.camera.OrNull() is not { } camera)
-            throw new ArgumentNullException(nameof(item), "The camera does not exist. Those of a level are destroyed together with the level");
+            throw new ArgumentNullException(nameof(item), "The camera does not exist. The cameras of a level are destroyed together with the level");
         if (updateFollowTarget)
             camera.Follow = TargetFollower.Transform;
         if (updateAimTarget)

@@ -32,12 +32,12 @@ public static class CameraManager
 
     public static Camera Main => Controller.Main;
 
-    public static CameraFeedbacks Feedbacks => Current.Feedbacks ?? throw new InvalidOperationException("The camera rig is not there yet");
+    public static CameraFeedbacks Feedbacks => Current.Feedbacks ?? throw new InvalidOperationException("CameraManager.Init has to be called first");
 
     static State Current => Host.Current.Store<State>();
 
     static CameraController Controller =>
-        Current.Controller.OrNull() ?? throw new InvalidOperationException("The camera rig is not there yet");
+        Current.Controller.OrNull() ?? throw new InvalidOperationException("CameraManager.Init has to be called first");
 
     public static void Init()
     {

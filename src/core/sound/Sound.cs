@@ -53,7 +53,7 @@ public static class Sound
     }
 
     static SoundsManager Sounds =>
-        Host.Current.Store<State>().Sounds.OrNull() ?? throw new InvalidOperationException("There are no sounds yet");
+        Host.Current.Store<State>().Sounds.OrNull() ?? throw new InvalidOperationException("Sound.Init has to be called first");
 
     public static void Init()
     {

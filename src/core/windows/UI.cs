@@ -13,7 +13,7 @@ public static class UI
     public static CanvasGroup CanvasGroup => Controller.CanvasGroup;
 
     static WindowsController Controller =>
-        Host.Current.Store<State>().Controller.OrNull() ?? throw new InvalidOperationException("The windows are not there yet");
+        Host.Current.Store<State>().Controller.OrNull() ?? throw new InvalidOperationException("UI.Init has to be called first");
 
     public static void Init()
     {

@@ -16,7 +16,7 @@ sealed unsafe class Mouse
         /// <summary>Invisible while the player aims on Wayland. Raylib then holds the arrow in its place, and reports the movement of the hand.</summary>
         Held,
 
-        /// <summary>The first frame in which the arrow is visible again. Raylib may still report an old position, so the arrow is moved back once more.</summary>
+        /// <summary>The first frame in which the arrow is visible again. Raylib may still report an old position, so the arrow is moved back again.</summary>
         Returning,
     }
 
