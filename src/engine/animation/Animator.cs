@@ -1,6 +1,6 @@
 namespace Korvel.Engine.Animation;
 
-/// <summary>Stores numbers, switches and triggers by name. The game sets them to animate a unit or a window, and the code that moves it reads them.</summary>
+/// <summary>Stores numbers, switches and triggers by name. The game sets them, and the code that animates a unit or a window reads them.</summary>
 public sealed class Animator : Component
 {
     readonly Dictionary<int, float> _values = [];

@@ -5,15 +5,15 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
-/// <summary>How a body changes into a pose. The head of content/moves.txt explains the words.</summary>
+/// <summary>How a body changes into a pose. The words are explained at the beginning of content/moves.txt.</summary>
 public enum Pace
 {
     Soft, Flow, Fast, Fall, Even, Over,
 }
 
 /// <summary>Something that happens at a moment of a movement, such as a magazine that falls.</summary>
-/// <param name="Kind">"hits", "leaves": the moment that counts. "weapon", "left", "right": what is held now. "drops": what falls. "trail": on or off.</param>
-/// <param name="What">A shape, or a part of the weapon such as "magazine".</param>
+/// <param name="Kind">A word such as "hits" or "drops". All are explained at the beginning of content/moves.txt.</param>
+/// <param name="What">What is held or falls: a shape, or a part of the weapon such as "magazine". For "trail", "on" or "off".</param>
 /// <param name="From">The hand from which something falls, or empty if it falls from the weapon.</param>
 /// <param name="Position">Where it starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
 public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);
@@ -82,18 +82,17 @@ public sealed class BodyMove
     public float Length { get; }
     public bool Loops { get; }
 
-    /// <summary>Whether it is added to everything else that the body does, such as breath.</summary>
+    /// <summary>Whether the movement is added to everything else that the body does. Breath is an example.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whether the game moves the unit meanwhile, as in a jump. Otherwise the movement itself carries the body away.</summary>
+    /// <summary>Whether the game moves the unit during this movement, as in a jump. Otherwise the movement itself can move the body.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
 
-    /// <summary>The pose at the beginning.</summary>
     public Pose First => _steps[0].Pose;
 
-    /// <summary>How far the movement carries the body in total.</summary>
+    /// <summary>How far the movement itself carries the body in total.</summary>
     public Vector3 End => IsCarried ? default : _steps[^1].Go;
 
     public static BodyMove Read(string name) => Find(name) ?? throw new ContentException($"There is no movement \"{name}\"");
@@ -115,7 +114,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns times for pictures of the movement. They are closer together where it has more poses.</summary>
+    /// <summary>Returns the times at which to draw the movement, for a strip of images. They are closer together where it has more poses.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -128,7 +127,7 @@ public sealed class BodyMove
         return moments;
     }
 
-    /// <summary>Calculates the pose at a time. After its end, a movement loops or keeps its last pose.</summary>
+    /// <summary>Calculates the pose after <paramref name="time"/> seconds. After its end, a movement loops or keeps its last pose.</summary>
     public void Sample(float time, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -144,7 +143,7 @@ public sealed class BodyMove
         }
     }
 
-    /// <summary>Returns how far the movement has carried the body at a time.</summary>
+    /// <summary>Returns how far the movement has carried the body after <paramref name="time"/> seconds.</summary>
     public Vector3 WayAt(float time)
     {
         if (IsCarried)
@@ -199,7 +198,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns a value between two poses. The body passes through one of them, or both, without stopping.</summary>
+    /// <summary>Returns a value between two poses, if the body passes through at least one of them without stopping.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

@@ -1,4 +1,4 @@
-// Moves the legs of a running figure. A foot on the ground does not slide; then it swings to where it stands next.
+// Moves the legs of a running figure. A foot does not slide while it is on the ground. Then it swings ahead to the place of the next step.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -8,21 +8,21 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres that a foot on the ground can be away from its place in the stride. Then the body drags it along.</summary>
+    /// <summary>Metres that a foot on the ground can be away from its place in the stride. If it is further away, the body drags it along.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. If a foot is further away than this, the game has moved the body to another place.</summary>
+    /// <summary>Metres. If a foot is further away from its place in the stride, the game has moved the body, and the foot is moved, too.</summary>
     const float Lost = 0.8f;
 
-    /// <summary>The points of a foot that touch the ground first and last: metres behind the ankle. Negative is in front of it.</summary>
+    /// <summary>Positions of the heel and the ball of a foot, in metres behind the ankle. The ball is in front of it, so its value is negative.</summary>
     const float Heel = 0.07f, Ball = -0.145f;
 
     readonly Sole[] _soles = new Sole[2];
 
-    /// <summary>Position in the stride, from 0 to 1, or −1 while standing; and how far the legs have changed from the pose to running.</summary>
+    // _stride: position in the stride, from 0 to 1, or −1 while standing. _runs: from 0 to 1, how far the legs have changed from the pose to running.
     float _stride = -1, _runs;
 
-    /// <summary>The position of a foot on the ground, and its distance from its place in the stride.</summary>
+    /// <summary>Where a foot stands in the world, and how far that is from its place in the stride.</summary>
     struct Sole
     {
         public bool IsDown;
@@ -41,7 +41,7 @@ public sealed partial class FigureBody
         }
         if (_stride < 0)
             _stride = StrideOffset > 0 ? StrideOffset % 1 : Dice.Float(0, 1);
-        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // metres of two steps
+        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // length of two steps, in metres
         float stands = Math.Clamp(0.62f - RunSpeed * 0.045f, 0.34f, 0.58f), reach = cycle * stands / 2;
         float before = _stride;
         _stride = (_stride + RunSpeed * time / cycle) % 1;
@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // A foot leaves the ground, and touches it again, with the speed of the ground. So it swings a little too far in both directions.
+                // A foot that leaves or touches the ground moves as fast as the ground below it. So it swings a little too far at both ends.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }
@@ -74,7 +74,7 @@ public sealed partial class FigureBody
                 var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
                 float left = Vector3.Distance(stood, at);
                 if (left > FurthestSole)
-                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the body drags it along
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the body drags the foot along
                 (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
             }
             sole.IsDown = isDown;

@@ -14,7 +14,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Seconds in which the body changes from any pose into a new movement.</summary>
     const float Interrupt = 0.08f;
 
-    /// <summary>Before a body stands up, it moves down a little: metres and seconds.</summary>
+    /// <summary>Metres by which a body moves down before it stands up, and the seconds that this takes.</summary>
     const float Dip = 0.03f, DipSeconds = 0.07f;
 
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
@@ -23,13 +23,13 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Sine of an angle. A chest that leans further has no clear direction, because it faces the ground or the sky.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres in one frame. If the body moves further, the game has put it in another place.</summary>
+    /// <summary>Metres. If the body moves further in one frame, the game has put it in another place.</summary>
     const float Leap = 0.5f;
 
     /// <summary>Metres by which bending the knees can lower the body.</summary>
     const float LowestDuck = 0.2f;
 
-    /// <summary>Position relative to the head.</summary>
+    /// <summary>Position of the eyes, relative to the head.</summary>
     static readonly Vector3 Eyes = new(0, 0.08f, -0.1f);
 
     readonly Skeleton _skeleton = new();
@@ -50,7 +50,7 @@ public sealed partial class FigureBody : Component, ISkin
         public float Time, Strength;
     }
 
-    /// <summary>An entry of content/figures.txt.</summary>
+    /// <summary>Name of the entry in content/figures.txt that describes body, clothes and colors.</summary>
     [Authored] public string Look = "player";
 
     /// <summary>Whether both hands hold the grip, for weapons such as pistols.</summary>
@@ -67,7 +67,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Metres per second, for the movement of the legs. 0 while standing.</summary>
     public float RunSpeed { get; set; }
 
-    /// <summary>Whether it runs without moving forward, in a preview. Its feet then slide over the ground.</summary>
+    /// <summary>Whether the figure runs without moving forward, as in a preview. The feet then slide over the ground.</summary>
     public bool RunsOnSpot { get; set; }
 
     /// <summary>Factor for the number of steps: 2 makes twice as many, each half as long.</summary>
@@ -90,13 +90,13 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>How far a shot has thrown the weapon back: 1 at the shot, 0 at rest. It can be negative while the weapon swings back.</summary>
     public float Recoil { get; set; }
 
-    /// <summary>How strongly it breathes: 0 not at all, 1 calmly, 2 if it is badly hurt.</summary>
+    /// <summary>How strongly the figure breathes: 0 not at all, 1 calmly, 2 if it is badly hurt.</summary>
     public float Breath { get; set; } = 1;
 
-    /// <summary>Metres above the ground. The figure bends its knees until its eyes are no higher.</summary>
+    /// <summary>Metres above the ground. While the figure ducks, it bends its knees so that its eyes are no higher.</summary>
     public float HighestEyes { get; set; }
 
-    /// <summary>From 0 to 1: how far the figure obeys <see cref="HighestEyes"/>.</summary>
+    /// <summary>From 0, not at all, to 1: how far the figure ducks to keep its eyes below <see cref="HighestEyes"/>.</summary>
     public float Ducks { get; set; }
 
     /// <summary>Called when a foot touches the ground during a run.</summary>
@@ -169,7 +169,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     public void StopUpper() => _upper = null;
 
-    /// <summary>Adds a movement once to everything else that the body does, such as a flinch.</summary>
+    /// <summary>Plays a movement once, such as a flinch, and adds it to everything else that the body does.</summary>
     public void Add(string name, float strength) => _added.Add(new() { Move = BodyMove.Read(name), Strength = strength });
 
     protected internal override void OnCreated()
@@ -235,7 +235,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     void Begin(string name, BodyMove? move, float blend)
     {
-        // If the last movement has carried the body to another place, the object follows it there.
+        // If the last movement has carried the body away from its object, the object moves to the body.
         if (_move is { } before && before.End != default && _time * _rate >= before.Length)
         {
             Transform.Position += Transform.ToWorldDirection(new(before.End.X, before.End.Y, -before.End.Z));
@@ -262,7 +262,7 @@ public sealed partial class FigureBody : Component, ISkin
         return next;
     }
 
-    /// <summary>Lets the upper body follow its own movement. This is moved to the current hips, because the legs may stand in another way.</summary>
+    /// <summary>Lets the upper body follow its own movement. That was made for other legs, so it is moved to where the hips are now.</summary>
     void MoveUpper(Pose pose, float time)
     {
         if (_upper is not { } move)
@@ -328,7 +328,7 @@ public sealed partial class FigureBody : Component, ISkin
         float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
         float left = Maths.DeltaAngle(_heading, heading);
         bool canCompare = MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap;
-        if (canCompare && time > 0 && Breath > 0)           // a body that no longer breathes is thrown around by the shot
+        if (canCompare && time > 0 && Breath > 0)           // the last shot may throw a dead body around at any speed
         {
             float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);
             pose[Handle.HipsTurn].X += late;

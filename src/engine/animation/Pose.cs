@@ -9,12 +9,12 @@ public enum Handle
 {
     Hips, HipsTurn, SpineTurn, ChestTurn, HeadTurn,
     Weapon, WeaponTurn,
-    /// <summary>The value's x is 1 if the hands hold the weapon. y and z say how far the left and the right hand let go of it.</summary>
+    /// <summary>x is 1 if the hands hold the weapon. y is 1 if the left hand does not take part, and z is 1 if the right one does not.</summary>
     Grip,
-    /// <summary>The value's x is 1 if the left hand is at the trigger.</summary>
+    /// <summary>x is 1 if the left hand is at the trigger, 0 if the right one is.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
-    /// <summary>Only for a hand that does not hold the weapon. The turn is that of the wrist, relative to the forearm.</summary>
+    /// <summary>Only used while this hand does not hold the weapon. The turn is that of the wrist, relative to the forearm.</summary>
     LeftHand, LeftHandTurn, RightHand, RightHandTurn,
     /// <summary>The direction in which the elbow or knee points.</summary>
     LeftElbow, RightElbow, LeftKnee, RightKnee,
@@ -33,7 +33,7 @@ public sealed class Pose
 
     public ref Vector3 this[Handle handle] => ref _values[(int)handle];
 
-    /// <summary>Whether its numbers are added to those of another pose.</summary>
+    /// <summary>Whether the numbers of this pose are added to those of another one.</summary>
     public bool IsAdded { get; private init; }
 
     /// <summary>Returns a pose from content/poses.txt. It is shared, so copy it before you change it.</summary>
@@ -68,7 +68,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>A pose as it is written in its file. Some positions are relative to a bone, which is elsewhere in each pose derived from this one.</summary>
+    /// <summary>A pose as it is written in its file. Positions can be relative to a bone, because poses derived from this one may move the bone.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];
@@ -113,7 +113,7 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // A line such as "left-foot" contains a position and, if it has six numbers, the turn that comes next in the enumeration.
+                // The line "left-foot" contains a position. If it has six numbers, the last three are the turn, which is the next value of the enumeration.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);

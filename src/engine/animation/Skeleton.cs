@@ -20,18 +20,18 @@ public sealed class Skeleton
     const float ArmLength = 0.285f, ForearmLength = 0.255f, ThighLength = 0.43f, ShinLength = 0.42f, AnkleHeight = 0.09f;
     static readonly Vector3 Shoulder = new(0.205f, 0.185f, 0), HipJoint = new(0.098f, -0.03f, 0);
 
-    /// <summary>Metres. If a hand is further away than the first value, the shoulder moves toward it, by at most the second.</summary>
+    /// <summary>Metres. If a hand is further from its shoulder than the first value, the shoulder moves toward it, by at most the second value.</summary>
     const float EasyReach = 0.49f, ShoulderGives = 0.05f;
 
-    // Positions and rotations of the hands that hold a weapon, relative to it.
+    // Positions and rotations of both hands on a weapon, relative to the weapon.
     static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
     static readonly Matrix4x4 RightHold = Angles.Turn(new Vector3(0, 70, 0)), LeftHold = Angles.Turn(new Vector3(0, 0, 60)) * Angles.Turn(new Vector3(0, 104, 0));
 
-    // The same for a pistol: the left hand closes around the right one.
+    // Positions of both hands on a pistol, and the rotation of the left one, which closes around the right one.
     static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
     static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
 
-    // Parts that are drawn larger than they are, so that the player recognises them from 20 m away.
+    // Factors for parts that are larger than in reality, so that the player recognises them from 20 m away.
     static readonly (Bone, float)[] Enlarged =
     [
         (Bone.Head, 1.10f), (Bone.LeftHand, 1.16f), (Bone.RightHand, 1.16f),
@@ -45,7 +45,7 @@ public sealed class Skeleton
 
     public ref Matrix4x4 this[Bone bone] => ref Bones[(int)bone];
 
-    /// <summary>Calculates the frames of all bones, in the coordinates of tables: forward is −z.</summary>
+    /// <summary>Calculates position and rotation of all bones. As in the files of poses, forward is −z.</summary>
     public void Solve(Pose pose)
     {
         SolveTrunk(pose);
@@ -126,7 +126,7 @@ public sealed class Skeleton
         return end;
     }
 
-    /// <summary>Returns the frame of a bone that hangs down from its joint. Its front (−z) faces the direction in which the elbow or knee points.</summary>
+    /// <summary>Returns position and rotation of a bone between two joints. Its front (−z) faces the direction in which the elbow or knee points.</summary>
     static Matrix4x4 Segment(Vector3 top, Vector3 end, Vector3 pole)
     {
         var y = Vector3.Normalize(top - end);

@@ -6,7 +6,7 @@ namespace Korvel.Engine.Animation;
 /// <summary>A mesh that bends with bones: a figure or its clothes.</summary>
 public interface ISkin
 {
-    /// <summary>An entry of content/figures.txt.</summary>
+    /// <summary>Name of the entry in content/figures.txt that describes what is drawn.</summary>
     string Look { get; }
 
     /// <summary>The objects of the bones, in the order of <see cref="Bone"/>.</summary>
@@ -17,7 +17,7 @@ public sealed class Skin : Component, ISkin
 {
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
 
-    /// <summary>An entry of content/figures.txt that wears only these clothes.</summary>
+    /// <summary>Name of the entry in content/figures.txt that consists of only these clothes.</summary>
     [Authored] public string Look = "";
 
     public IReadOnlyList<Transform> Bones => _bones;

@@ -35,7 +35,7 @@ public sealed class Tween : Wait
 
     public Tween Delayed(float seconds) { _delay = seconds; return this; }
 
-    /// <summary>Repeats the tween some times, or forever if the number is −1.</summary>
+    /// <summary>Runs the tween several times, or forever if <paramref name="times"/> is −1.</summary>
     public Tween Looped(int times = -1, bool backAndForth = false) { (_loops, _backAndForth) = (times, backAndForth); return this; }
 
     /// <summary>Lets the tween run at normal speed during pauses and slow motion.</summary>
@@ -88,7 +88,7 @@ public sealed class Tween : Wait
         }
     }
 
-    /// <summary>Sets the value for a time, in seconds since the start.</summary>
+    /// <summary>Sets the value that the tween has <paramref name="age"/> seconds after its start.</summary>
     internal void Apply(float age)
     {
         age -= _delay;

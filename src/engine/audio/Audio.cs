@@ -4,7 +4,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>A sound from content/sounds. Of its path, only the last part counts.</summary>
+/// <summary>A sound from content/sounds. Only the part of its path after the last "/" is used to find it.</summary>
 public sealed class AudioClip : Asset
 {
     public const string Table = "sounds";
@@ -76,7 +76,7 @@ public sealed class AudioSource : Component
 
     [Authored] public bool Loops { get; set; }
 
-    /// <summary>Whether the clip starts when the component becomes active, such as the background noise of a place.</summary>
+    /// <summary>Whether the clip starts as soon as the component is active. Used for the background noise of a place.</summary>
     [Authored] public bool PlaysByItself { get; set; }
 
     [Authored]

@@ -12,7 +12,7 @@ public sealed class Canvas : Component
     [Authored] public float PlaneDistance = 1;
     [Authored] public int SortingOrder;
 
-    /// <summary>Whether it hides all canvases with a lower <see cref="SortingOrder"/>.</summary>
+    /// <summary>Whether this canvas hides all canvases with a lower <see cref="SortingOrder"/>.</summary>
     [Authored] public bool HidesOthers;
 
     /// <summary>Canvas units per metre, for a canvas in the world that always faces the camera. 0 for a canvas that fills the screen.</summary>
@@ -58,7 +58,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>Keeps a canvas that belongs to a unit from turning together with it.</summary>
+    /// <summary>Keeps a canvas in the world from turning with the unit that it belongs to.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)
@@ -129,7 +129,7 @@ public sealed class Canvas : Component
             painter.EndClip();
     }
 
-    /// <summary>Whether something below this element stays visible because it ignores the transparency of its parents.</summary>
+    /// <summary>Whether an element below this one in the tree ignores the transparency of its parents, and so can be visible.</summary>
     static bool HasOwnStrength(Transform at)
     {
         for (int i = 0; i < at.ChildCount; i++)
@@ -143,7 +143,7 @@ public sealed class Canvas : Component
         return false;
     }
 
-    /// <summary>Converts positions in an element, from its upper left corner, into positions from the middle of the canvas. In both, y points down.</summary>
+    /// <summary>Returns the value of <see cref="ICanvasPainter.Matrix"/> for an element.</summary>
     static Matrix3x2 MatrixOf(RectTransform rect)
     {
         var (position, scale) = (rect.Position, rect.WorldScale);
@@ -161,7 +161,7 @@ public sealed class CanvasGroup : Component
     [Authored] public bool Interactable = true;
     [Authored] public bool BlocksPointer = true;
 
-    /// <summary>Whether groups above this one have no effect. For a window that is visible while its canvas is still hidden.</summary>
+    /// <summary>Whether the settings of groups above this one are ignored. This can keep one window visible while all others are hidden.</summary>
     [Authored] public bool IgnoresParents;
 }
 

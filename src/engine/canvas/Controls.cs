@@ -49,7 +49,7 @@ public class Button : Component, IPointerTarget
 
     public Signal Clicked { get; } = new();
 
-    /// <summary>An element that becomes fainter while the button is pressed, if the button has no plate that shows it.</summary>
+    /// <summary>An element that becomes fainter while the button is pressed. For buttons without a plate that shows this.</summary>
     public Graphic? Target
     {
         get;
@@ -98,14 +98,14 @@ public class Button : Component, IPointerTarget
             return;
         double now = Host.Current.Clock.UnscaledTime;
         bool isMeant = !Costs || now - _clicked >= DoubleClick;
-        _clicked = now;                         // also if it does not count: of many quick taps, only the first one pays
+        _clicked = now;                         // even if the tap is ignored: of many quick taps, only the first one pays
         if (!isMeant)
             return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
 
-    /// <summary>Ignores a tap that was meant for another element. Quick taps after it do not pay either.</summary>
+    /// <summary>Called instead of <see cref="OnClick"/> for a tap that was meant for another element. Quick taps after it do not pay either.</summary>
     internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
 }
 
@@ -116,7 +116,7 @@ public sealed class Toggle : Component, IPointerTarget
     /// <summary>Raised when the player or code changes the value.</summary>
     public Signal<bool> Changed { get; } = new();
 
-    /// <summary>Raised when the switch looks different, even after <see cref="SetSilently"/>. For code that draws it.</summary>
+    /// <summary>Raised when the switch has to be drawn in another way. Unlike <see cref="Changed"/>, also by <see cref="SetSilently"/>.</summary>
     public Signal<bool> Shown { get; } = new();
 
     [Authored]
@@ -157,10 +157,10 @@ public class Slider : Component, IPointerTarget
 
     [Authored] public float Min, Max = 1;
 
-    /// <summary>Shows the value by how much of it is filled.</summary>
+    /// <summary>A bar that is filled up to the value.</summary>
     [Authored] public Image? Fill;
 
-    /// <summary>Shows the value by its position along its parent.</summary>
+    /// <summary>An element that moves along its parent to show the value.</summary>
     [Authored] public RectTransform? Knob;
     [Authored] public bool Draggable;
 

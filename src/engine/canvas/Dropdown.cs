@@ -106,7 +106,7 @@ public sealed class Dropdown : Component, IPointerTarget
         {
             int option = i;
             if (Mark.IsAlive())
-                Mark.SetActive(i == _value);            // entries are copied from the template as it is now
+                Mark.SetActive(i == _value);            // the entry below is a copy of the template, with or without its mark
             var entry = Instantiate(Entry, Entry.Transform.Parent);
             var label = entry.GetComponentInChildren<Label>(inactive: true)!;
             label.Text = _options[i];

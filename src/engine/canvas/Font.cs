@@ -1,6 +1,6 @@
-// The game's font is Inter Bold, drawn narrower. It is a resource in the library of a package. That
-// resource contains the length of an index, the index (version, number of files, then name, start
-// and size of each file), and the files. The widths of letters are read from the font file itself.
+// The game's font is Inter Bold, drawn narrower. It comes with the package Avalonia.Fonts.Inter, in a resource that contains several
+// files: first the length of an index, then the index (version, number of files, then name, start and size of each file), then the
+// files. The widths of letters are read from the font file itself.
 using System.Buffers.Binary;
 using System.Reflection;
 
@@ -8,7 +8,7 @@ namespace Korvel.Engine;
 
 public static class Font
 {
-    /// <summary>Factor for the width of letters, and the space between them, as a part of the line height.</summary>
+    /// <summary>Squeeze: factor for the width of letters. Spacing: space between two letters, as a part of the line height.</summary>
     public const float Squeeze = 0.80f, Spacing = 0.012f;
 
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));

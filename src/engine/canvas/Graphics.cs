@@ -11,7 +11,7 @@ public abstract class Graphic : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The button that uses this element as its <see cref="Button.Target"/>, or null.</summary>
+    /// <summary>The button that makes this element fainter while it is pressed, or null: see <see cref="Button.Target"/>.</summary>
     internal Button? PressedWith { get; set; }
 
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
@@ -173,7 +173,7 @@ public sealed class TouchArea : Graphic
     protected internal override void Draw(ICanvasPainter painter, Vector2 size) { }
 }
 
-/// <summary>An icon from content/icons.txt. Of its path, only the last part counts.</summary>
+/// <summary>An icon from content/icons.txt. "UI/Icons/rifle" and "rifle" are the same icon.</summary>
 public sealed class Sprite : Asset
 {
     internal static Sprite? Load(string path)

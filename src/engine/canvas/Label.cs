@@ -109,7 +109,7 @@ public sealed class Label : Graphic
         return null;
     }
 
-    /// <summary>Returns the position where a letter begins, in a text without marks. The number after the last letter means the end of the text.</summary>
+    /// <summary>Returns the position where a letter begins. The number after the last letter gives the end of the text. Only for texts without marks.</summary>
     public Vector3 PositionOf(int letter)
     {
         var size = Rect.Size;
@@ -140,7 +140,7 @@ public sealed class Label : Graphic
         for (int i = 0; i <= _text.Length; i++)
         {
             var offset = PositionOf(i) - point;
-            float distance = MathF.Abs(offset.X) + 100 * MathF.Abs(offset.Y);     // the right line matters more than the right column
+            float distance = MathF.Abs(offset.X) + 100 * MathF.Abs(offset.Y);     // the line matters more than the position within the line
             if (distance < least)
                 (least, nearest) = (distance, i);
         }
@@ -308,7 +308,7 @@ public sealed class Label : Graphic
         return at >= 0 && Color.TryParse(mark.AsSpan(at + "color=#".Length), out var color) ? color : null;
     }
 
-    /// <summary>Divides the text at spaces, so that no line is wider than this.</summary>
+    /// <summary>Divides the text at spaces, so that no line is wider than <paramref name="width"/>.</summary>
     void Wrap(float width)
     {
         if (ReferenceEquals(_wrappedText, _text) && width == _wrappedAt)
@@ -340,7 +340,7 @@ public sealed class Label : Graphic
                 {
                     int space = piece.Text.IndexOf(' ', next);
                     int word = space < 0 ? piece.Text.Length : space + 1;
-                    bool isFirst = end == start && at == 0;         // a word that is longer than a line has to go somewhere
+                    bool isFirst = end == start && at == 0;         // even if it is longer than the line, because it would not fit into the next one either
                     if (!isFirst && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
                         break;
                     end = next = word;

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Places the active children. This happens as soon as one is added, removed or changed, so that code can read the sizes at once.</summary>
+/// <summary>Places the active children. This happens as soon as a child is added, removed or changed, so that code can read the new sizes at once.</summary>
 public abstract class LayoutGroup : Component
 {
     [Authored] public Vector2 Spacing;
@@ -52,7 +52,7 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Whether children become smaller if they do not fit into a row.</summary>
     [Authored] public bool Shrinks;
 
-    /// <summary>The most rows for children that have to shrink. They use several rows if that makes them larger.</summary>
+    /// <summary>The highest number of rows for children that have to shrink. Several rows are used if the children have to shrink less then.</summary>
     [Authored] public int MostRows = 1;
 
     /// <summary>Whether a column becomes a row on a screen that is wider than high.</summary>

@@ -43,7 +43,7 @@ public sealed partial class Localization
     /// <summary>Returns the text with this name, or null if there is none.</summary>
     public static string? Find(string term) => Current.Fill(Current.Terms.GetValueOrDefault(term));
 
-    /// <summary>Returns a text in a language that may differ from the current one.</summary>
+    /// <summary>Returns the text with this name in any language, or null if there is none.</summary>
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 

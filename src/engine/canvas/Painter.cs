@@ -13,7 +13,7 @@ public readonly record struct Shade(Color Top, Color Bottom)
 
 public interface ICanvasPainter
 {
-    /// <summary>Converts positions in the element into positions relative to the middle of the canvas. In both, y points down.</summary>
+    /// <summary>Converts positions from the upper left corner of an element into positions from the middle of the canvas. y points down in both.</summary>
     Matrix3x2 Matrix { get; set; }
 
     float Strength { get; set; }
@@ -22,7 +22,7 @@ public interface ICanvasPainter
     /// <param name="soft">Width of a blurred edge, for shadows and glows.</param>
     void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
-    /// <summary>Draws a simple box. It can change in each frame without the cost of drawing everything above it again.</summary>
+    /// <summary>Draws a box that can change in each frame at little cost. It has to be behind all other elements, because it may be drawn first.</summary>
     void Wash(float x, float y, float width, float height, in Shade shade);
 
     /// <param name="part">Part of the ring that is drawn, from 0 to 1, clockwise from the top.</param>
@@ -45,7 +45,7 @@ public interface ICanvasPainter
 
     void EndClip();
 
-    /// <summary>Moves and scales everything until <see cref="EndMove"/>, around a point of the canvas.</summary>
+    /// <summary>Moves everything that is drawn until <see cref="EndMove"/>, and scales it around a point of the canvas.</summary>
     void BeginMove(Vector3 offset, float scale, Vector3 center);
 
     void EndMove();

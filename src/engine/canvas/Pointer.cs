@@ -18,10 +18,10 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether a list around this element can take over when the pointer starts to move, so that the element is not tapped.</summary>
+    /// <summary>Whether a component around this one, such as a list, can take over the pointer when it moves. This one is not tapped then.</summary>
     bool LetsDragGo => false;
 
-    /// <summary>Whether this component takes over a movement in this direction that began on an element inside it.</summary>
+    /// <summary>Whether this component takes over when the pointer was pressed on an element inside it and then moves in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
     /// <summary>Scrolls with the mouse wheel, down or to the right if the steps are positive. Returns false to leave it to a component further up.</summary>
@@ -70,10 +70,10 @@ public sealed class Pointer
     /// <summary>Reports a turn of the mouse wheel. Positive steps are towards the player.</summary>
     public void Turn(float steps) => _wheel += steps;
 
-    /// <summary>True while only the movement counts, as when the player aims. The window hides the arrow meanwhile, and does not move it.</summary>
+    /// <summary>Whether the mouse arrow is hidden and stays where it is, while movements of the mouse are still reported. Used while the player aims.</summary>
     public bool IsHidden { get; set; }
 
-    /// <summary>Taps an element, for keys that do the same as a button. Returns false, and does nothing, if a finger could not reach it.</summary>
+    /// <summary>Taps an element, so that a key can do the same as a button. Returns false, and does nothing, if a finger could not reach it.</summary>
     public bool Tap(RectTransform element)
     {
         if (!CanReach(element, out var pixel))
@@ -187,12 +187,12 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether a tap is the second half of a double tap whose first half has closed or covered an element. If so, it must do nothing.</summary>
+    /// <summary>Whether a tap must be ignored, because it ends a double tap on another element, which the first tap has closed or covered.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
-        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;       // a long touch, as to aim, is no tap
+        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;       // a long touch, such as aiming, is no tap
         bool isOther = before is not null && before != element;
         bool isNear = now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
         return isOther && isNear;

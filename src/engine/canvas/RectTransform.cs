@@ -64,7 +64,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>The layout for a screen that is wider than high. Null to use the upright one there, too.</summary>
+    /// <summary>The layout for a screen that is wider than high. Null to use <see cref="Upright"/> there, too.</summary>
     internal RectLayout? Wide
     {
         get => _isWide ? _layout : _other;
@@ -133,7 +133,7 @@ struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 p
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;
 
-    /// <summary>Makes a part of a window smaller that would not fit otherwise. An element that is stretched between anchors still fills its area.</summary>
+    /// <summary>Factor for the size of the element and everything in it. An element that is stretched between anchors still fills its area.</summary>
     public float Scale = 1;
 
     public readonly Vector2 OffsetMin => Position - SizeDelta * Pivot;

@@ -16,7 +16,6 @@ public sealed class ScrollView : Component, IPointerTarget
     /// <summary>The long element that is moved. It is anchored to the upper edge of this element, or to the left one if the view scrolls sideways.</summary>
     [Authored] public RectTransform? Content;
 
-    /// <summary>Whether it scrolls sideways instead of up and down.</summary>
     [Authored] public bool IsSideways;
 
     /// <summary>How far the content is scrolled, in canvas units.</summary>
@@ -36,7 +35,7 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool TakesDrag(Vector2 movement) => Longest > 0 && MathF.Abs(movement.X) > MathF.Abs(movement.Y) == IsSideways;
 
-    /// <summary>Scrolls smoothly. If it is still moving, the steps are added to its goal.</summary>
+    /// <summary>Scrolls smoothly. If the content is still moving to a goal, the steps are added to that goal.</summary>
     public bool TakesWheel(float steps)
     {
         if (Longest <= 0)

@@ -154,8 +154,8 @@ public sealed class EntityWorld
         {
             bool matches = Matches(id, filter.Query);
             bool wants = filter.Query.Includes(component);
-            // The entity joins if it matches and the change was one that the filter asks for: a component that it includes was
-            // added, or one that it excludes was removed. After the opposite change it leaves.
+            // An entity can only join a filter when it gets a component that the filter includes, or loses one that it excludes.
+            // It can only leave after the opposite change.
             if (matches && wants == added)
                 filter.Change(entity, joins: true);
             else if (!matches && wants != added)

@@ -35,7 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>Lists matching entities. New ones are added at the end, and the last one takes the place of one that leaves.</summary>
+/// <summary>Lists matching entities. A new entity is added at the end. When an entity leaves, the last one takes its place.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;

@@ -33,7 +33,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Removes all components of this type each time after the systems have run. If a system throws, they stay.</summary>
+    /// <summary>Removes all components of this type each time after the systems have run. If a system throws, the components stay.</summary>
     public SystemList OneFrame<T>() where T : struct
     {
         var filter = new FilterQuery().With<T>().In(world);

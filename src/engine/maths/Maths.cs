@@ -105,7 +105,7 @@ public static class Maths
         }
     }
 
-    /// <summary>Returns the rotation that looks in a direction. If the direction has no length, nothing is rotated.</summary>
+    /// <summary>Returns the rotation that turns forward (z) to a direction. For a vector without a length it is the identity.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
         forward = forward.Normalized();

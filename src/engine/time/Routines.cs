@@ -1,5 +1,5 @@
 // A routine is an iterator that runs over several frames. Each "yield return" says what it waits for: a Wait, a task, another
-// iterator, or the next frame (null). It stops silently when its component's object is deactivated or destroyed.
+// iterator, or the next frame (null). A routine stops silently when its component's object is deactivated or destroyed.
 using System.Collections;
 
 namespace Korvel.Engine;
