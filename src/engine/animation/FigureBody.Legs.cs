@@ -11,7 +11,7 @@ public sealed partial class FigureBody
     /// <summary>Metres that a foot on the ground can be away from its place in the stride. If it is further away, the body drags it along.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. If a foot is further away from its place in the stride, the game has moved the body, and the foot is moved, too.</summary>
+    /// <summary>Metres. If a foot is further from its place in the stride, the game has put the body elsewhere. The foot then jumps to its place.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Positions of the heel and the ball of a foot, in metres behind the ankle. The ball is in front of it, so its value is negative.</summary>

@@ -262,7 +262,7 @@ public sealed partial class FigureBody : Component, ISkin
         return next;
     }
 
-    /// <summary>Lets the upper body follow its own movement. That was made for other legs, so it is moved to where the hips are now.</summary>
+    /// <summary>Lets the upper body follow a movement of its own, which starts where the hips are now.</summary>
     void MoveUpper(Pose pose, float time)
     {
         if (_upper is not { } move)

@@ -9,9 +9,9 @@ public enum Handle
 {
     Hips, HipsTurn, SpineTurn, ChestTurn, HeadTurn,
     Weapon, WeaponTurn,
-    /// <summary>x is 1 if the hands hold the weapon. y is 1 if the left hand does not take part, and z is 1 if the right one does not.</summary>
+    /// <summary>The vector's x is 1 if the hands hold the weapon, y is 1 if the left hand is free nevertheless, and z is 1 if the right one is.</summary>
     Grip,
-    /// <summary>x is 1 if the left hand is at the trigger, 0 if the right one is.</summary>
+    /// <summary>The vector's x is 1 if the left hand is at the trigger, and 0 if the right one is.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
     /// <summary>Only used while this hand does not hold the weapon. The turn is that of the wrist, relative to the forearm.</summary>
@@ -113,7 +113,7 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // The line "left-foot" contains a position. If it has six numbers, the last three are the turn, which is the next value of the enumeration.
+                // A line with six numbers, such as "left-foot", contains a position and a turn. The turn belongs to the next value of the enumeration.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);

@@ -45,7 +45,7 @@ public sealed class Skeleton
 
     public ref Matrix4x4 this[Bone bone] => ref Bones[(int)bone];
 
-    /// <summary>Calculates position and rotation of all bones. As in the files of poses, forward is −z.</summary>
+    /// <summary>Calculates position and rotation of all bones. As in content/poses.txt, forward is −z.</summary>
     public void Solve(Pose pose)
     {
         SolveTrunk(pose);

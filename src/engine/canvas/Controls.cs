@@ -44,7 +44,7 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Whether a tap pays at once, without a question. No key presses such a button, and of several quick taps only the first one counts.</summary>
+    /// <summary>Whether a tap pays for something at once, without a question. Keys cannot press the button, and quick taps count only once.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
@@ -116,7 +116,7 @@ public sealed class Toggle : Component, IPointerTarget
     /// <summary>Raised when the player or code changes the value.</summary>
     public Signal<bool> Changed { get; } = new();
 
-    /// <summary>Raised when the switch has to be drawn in another way. Unlike <see cref="Changed"/>, also by <see cref="SetSilently"/>.</summary>
+    /// <summary>Raised when the value is set, even by <see cref="SetSilently"/>. For code that draws the switch.</summary>
     public Signal<bool> Shown { get; } = new();
 
     [Authored]

@@ -25,7 +25,7 @@ public sealed class Panel : Graphic
 {
     [Authored] public PanelKind Style;
 
-    /// <summary>The colors of a plain panel or a button, as <see cref="Shades.Find"/> reads them.</summary>
+    /// <summary>The colors of a plain panel or a button, in the format that <see cref="Shades.Find"/> reads.</summary>
     [Authored] public string Shade = "plate";
     [Authored] public float Cut, Border, Soft;
     [Authored] public string Line = "line@.42";
@@ -75,7 +75,7 @@ public sealed class Image : Graphic
     [Authored] public FillKind Fill;
     [Authored] public float FillAmount = 1;
 
-    /// <summary>Colors of a bar, as <see cref="Shades.Find"/> reads them.</summary>
+    /// <summary>Colors of a bar, in the format that <see cref="Shades.Find"/> reads.</summary>
     [Authored] public string Shade = "";
 
     /// <summary>Number of parts into which lines divide a bar.</summary>

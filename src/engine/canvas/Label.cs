@@ -27,7 +27,7 @@ public sealed class Label : Graphic
     [Authored] public float Size = 42;
     [Authored] public TextAlign Align = TextAlign.Left;
 
-    /// <summary>The colors of the letters, as <see cref="Shades.Find"/> reads them.</summary>
+    /// <summary>The colors of the letters, in the format that <see cref="Shades.Find"/> reads.</summary>
     [Authored] public string Shade = "text";
     [Authored] public float Outline, Spacing, Lean;
     [Authored] public string Line = "ink";
@@ -260,7 +260,7 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>All marks that have an effect. Others are ignored, and not shown either.</summary>
+    /// <summary>All marks that have an effect. Other marks are ignored, and not shown either.</summary>
     public static readonly IReadOnlyList<string> Marks = ["color", "/color", "link", "/link", "br", "sprite"];
 
     void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)
@@ -340,7 +340,7 @@ public sealed class Label : Graphic
                 {
                     int space = piece.Text.IndexOf(' ', next);
                     int word = space < 0 ? piece.Text.Length : space + 1;
-                    bool isFirst = end == start && at == 0;         // even if it is longer than the line, because it would not fit into the next one either
+                    bool isFirst = end == start && at == 0;         // the first word stays, even if it is longer than the line
                     if (!isFirst && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
                         break;
                     end = next = word;

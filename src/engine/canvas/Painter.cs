@@ -13,7 +13,7 @@ public readonly record struct Shade(Color Top, Color Bottom)
 
 public interface ICanvasPainter
 {
-    /// <summary>Converts positions from the upper left corner of an element into positions from the middle of the canvas. y points down in both.</summary>
+    /// <summary>Converts positions relative to an element's upper left corner into positions relative to the middle of the canvas. y points down.</summary>
     Matrix3x2 Matrix { get; set; }
 
     float Strength { get; set; }
