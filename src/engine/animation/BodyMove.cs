@@ -1,4 +1,4 @@
-// A movement: poses at certain times, and how the body gets from one to the next. They are written
+// A movement: poses at certain times, and how the body gets from one pose to the next. Movements are written
 // in content/moves.txt, which begins with an explanation of its words. Chest, weapon and hands
 // follow the hips a moment later, and the head comes last. This makes movements look natural.
 using Korvel.Engine.Shapes;

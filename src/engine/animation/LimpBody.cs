@@ -4,7 +4,7 @@ namespace Korvel.Engine.Animation;
 public sealed class LimpBody
 {
     /// <param name="Length">Metres, for a limb without a collider of its own.</param>
-    /// <param name="Widest">Degrees by which its joint can turn; 0 for a hinge, such as a knee.</param>
+    /// <param name="Widest">Degrees by which the joint of this part can turn; 0 for a hinge, such as a knee.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 
     /// <summary>The rigid bodies of a falling figure, from the hips outwards.</summary>

@@ -1,5 +1,5 @@
-// Calculates the position of each bone from a pose. Hips, back and head follow each other. For arms and legs, the pose says where
-// hands and feet are, and the bones between are calculated backwards (inverse kinematics).
+// Calculates the position of each bone from a pose. Hips, back and head are placed in this order, each on the one before it.
+// For arms and legs, the pose says where hands and feet are, and the bones between are calculated backwards (inverse kinematics).
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;

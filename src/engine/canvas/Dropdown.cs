@@ -13,7 +13,7 @@ public sealed class Dropdown : Component, IPointerTarget
     /// <summary>Shows the chosen text.</summary>
     [Authored] public Label? Caption;
 
-    /// <summary>The template for an entry, with a button and a label. Its parent is the list, which is visible only while it is open.</summary>
+    /// <summary>The template for an entry of the list, with a button and a label. Its parent is the list, which is hidden until the player opens it.</summary>
     [Authored] public Button Entry = null!;
 
     /// <summary>A part of the entry that is visible only on the chosen one.</summary>

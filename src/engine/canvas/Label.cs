@@ -132,7 +132,7 @@ public sealed class Label : Graphic
         Vector3 OnLine(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
     }
 
-    /// <summary>Returns the letter that begins nearest to a point of the canvas, in a text without marks.</summary>
+    /// <summary>Returns the number of the letter that begins nearest to a point of the canvas. Only for texts without marks.</summary>
     public int LetterAt(Vector3 point)
     {
         int nearest = 0;

@@ -1,5 +1,6 @@
-// The rectangle of an element, relative to that of its parent. Anchors are points of the parent, from 0 to 1. The pivot is the
-// point of the element that is placed there. Sizes are calculated when they are needed, so they are always up to date.
+// The rectangle of an element, relative to that of its parent. Anchors are points of the parent, from 0 to 1. The pivot is a
+// point of the element: its position is measured from the anchors to the pivot. Sizes are calculated when they are needed, so they are
+// always up to date.
 namespace Korvel.Engine;
 
 public sealed class RectTransform : Transform

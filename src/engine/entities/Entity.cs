@@ -44,7 +44,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
 
     public bool SameAs(in Entity other) => Id == other.Id && Generation == other.Generation;
 
-    /// <summary>The types of all components. Removing one changes the order.</summary>
+    /// <summary>The types of all components. Removing a component can change the order of the others.</summary>
     public IEnumerable<Type> Components => IsAlive ? World!.ComponentsOf(Id) : [];
 
     public override string ToString() => IsNull ? "no entity" : $"entity {Id}:{Generation}";
