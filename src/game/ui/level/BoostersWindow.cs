@@ -123,7 +123,7 @@ public sealed class BoosterView : Component
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Shows how much charge one use costs. This replaces the number of uses that are left.</summary>
+    /// <summary>Shows how much charge one use costs, in place of the number of uses that are left.</summary>
     public void SetCost(int cost)
     {
         _cost = cost;

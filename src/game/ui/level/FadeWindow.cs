@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the whole screen with the image of the loading screen. It blocks touches until it is completely transparent.</summary>
+/// <summary>Covers the screen with the image of the loading screen. Blocks touches until it is transparent, except after <see cref="LetThrough"/>.</summary>
 public sealed class FadeWindow : ParameterlessWindow, IAside
 {
     [Authored] CanvasGroup _group = null!;
@@ -34,19 +34,19 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     protected override void OnInit() => SetFade(0);
 
-    /// <summary>Shows the same image as the loading screen that comes before or after it.</summary>
+    /// <summary>Shows the image of the latest loading screen or, while the game starts, that of the first location.</summary>
     protected override void OnShowed()
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;
         _loading.SetActive(picture != null);
-        _plain.Color.A = picture == null ? 1 : 0;       // behind the image, a second cover would hide the menu for longer
+        _plain.Color.A = picture == null ? 1 : 0;       // the image and a black panel together would fade more slowly
         if (picture != null)
             LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
-    /// <summary>Begins the fade after the first complete frame. That frame takes long, so a fade that had begun before would be over at once.</summary>
+    /// <summary>Begins the fade after the first complete frame. That frame takes so long that an earlier fade would be over at once.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);

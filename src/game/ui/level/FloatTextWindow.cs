@@ -62,7 +62,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>How one kind of text looks. Without a shade, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
+/// <summary>How one kind of text looks. If Shade is empty, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
@@ -77,7 +77,7 @@ public sealed class FloatTextStyle
 /// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>Factor for the furthest point that the text reaches. It moves a little too far, then comes back.</summary>
+    /// <summary>Factor for the distance that the text moves, because it goes a little too far and then comes back.</summary>
     const float Overshoot = 1.1f;
 
     /// <summary>Height of a digit as a share of the font size.</summary>
@@ -90,13 +90,13 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>The text's point in the world, as a position on the canvas in the last frame.</summary>
+    /// <summary>Where the text's point in the world was on the canvas in the last frame.</summary>
     Vector2 _seen;
 
-    /// <summary>The damage number below this text, or null. The text moves with it.</summary>
+    /// <summary>The damage number to which this text belongs, or null. The text stays above the number.</summary>
     FloatTextUIItem? _below;
 
-    /// <summary>The word above this damage number, or null. It moves with the number.</summary>
+    /// <summary>The text that belongs to this damage number, or null.</summary>
     FloatTextUIItem? _word;
     Sequence? _motion;
 
@@ -125,7 +125,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Applies the style for a number or for a word. Has to be called after text, color and size are set.</summary>
+    /// <summary>Gives a number or a word its style. Has to be called after text, color and size are set.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
@@ -178,7 +178,7 @@ public sealed class FloatTextUIItem : Component
             GiveWay();
     }
 
-    /// <summary>Moves the text to a free place if something else appears over it. A word stays on its number.</summary>
+    /// <summary>Moves the text to a free place if it overlaps other texts. If it belongs to a damage number, it stays above the number instead.</summary>
     void GiveWay()
     {
         if (_below is { Object.ActiveInScene: true } number && number._word == this)
@@ -220,7 +220,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <param name="height">Not used, because the target of the text decides how far it rises.</param>
+    /// <param name="height">Not used: the text rises to the target from <see cref="SetPosition"/>.</param>
     public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
     {
         _text.Rect.LocalScale = new(0, 1, 1);

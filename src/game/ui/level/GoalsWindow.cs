@@ -68,7 +68,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         ShowStars();
     }
 
-    /// <summary>Shrinks the goal to a short line. The stars move up and stay a moment longer, so that they can be read.</summary>
+    /// <summary>Shrinks the goal to a short line. The tasks for the stars move up and stay a moment longer, so that the player can read them.</summary>
     public void ShowSmall()
     {
         _smallView.Object.SetActive(true);
@@ -179,7 +179,7 @@ public sealed class GoalSmallView : Component
 
     public void SetIcon(Sprite sprite) => _icon.Sprite = sprite;
 
-    /// <summary>Changes the text. If there was another one before, the icon jumps.</summary>
+    /// <summary>Changes the text. From the second text on, the icon grows for a moment.</summary>
     public void SetText(string text)
     {
         bool isChange = _text.Text.Length > 0 && _text.Text != text;
@@ -211,12 +211,12 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Announces a stage with a text that crosses the screen. It waits for the head shot banner, which appears in the same place.</summary>
+/// <summary>Announces a stage with a text that crosses the screen. It waits until the head shot banner in the same place has closed.</summary>
 public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>Seconds to wait, because the head shot banner appears a little later than the new stage begins.</summary>
+    /// <summary>Seconds after the beginning of a stage in which a head shot banner can still appear.</summary>
     const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;

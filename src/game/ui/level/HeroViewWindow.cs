@@ -58,7 +58,7 @@ public sealed class HeroView : Component
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
-    /// <summary>Moves the view over its unit. If the unit is too far left or right, the view stays at the edge of the screen.</summary>
+    /// <summary>Moves the icon and the health bar over their unit. They stay on the screen if the unit is too far left or right.</summary>
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;

@@ -17,7 +17,7 @@ public sealed class KillFeedBlock : Component
 
     [Authored] int _maxItems = 4;
 
-    /// <summary>Does nothing, because bonuses are not announced.</summary>
+    /// <summary>Does nothing. To show a bonus, pass a <see cref="KillFeedBonusView"/> to <see cref="Create"/>.</summary>
     public void CreateBonus(string term, int value) { }
 
     /// <param name="view">A view from a pool, to which it returns when it closes.</param>

@@ -15,7 +15,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public void HideMapButton() => _pausePanel.HideButtons();
 
-    /// <summary>Lets the player leave without being asked, because he has already won. This lasts until the window is hidden.</summary>
+    /// <summary>Lets the player leave without being asked, because he has already won. Ends when the window is hidden.</summary>
     public void LeaveUnasked() => _pausePanel.IsWon = true;
 
     protected override void OnInit()
@@ -33,7 +33,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
         _pausePanel.IsWon = false;
     }
 
-    /// <summary>Pauses the game when its window loses the focus.</summary>
+    /// <summary>Pauses the game when the player switches to another program.</summary>
     protected override void OnUpdate()
     {
         if (!Host.Current.HasFocus && !_pausePanel.IsOpen)
@@ -71,7 +71,7 @@ public sealed class LevelPausePanel : Component
 
     public bool IsWon { get; set; }
 
-    /// <summary>Freezes the game and shows the panel. The switches are set again, because the menu can change the settings, too.</summary>
+    /// <summary>Freezes the game and shows the panel, with the present settings for sound and vibration.</summary>
     public void Open()
     {
         G.SetPause(true);

@@ -20,7 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the latest level. If the player has not started any yet, the location that he has reached.</summary>
+    /// <summary>The location of the latest level. If no level was played since the program started, the location that the player has reached.</summary>
     static ConfLocation PlaceOfLevel
     {
         get

@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>The image behind the first loading screen. It fills its parent element, whatever shape the screen has.</summary>
+/// <summary>The image on the screen while the game starts. It fills its parent element, whatever shape the screen has.</summary>
 public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>The image of the first location, and of the first loading screen. It comes from a file, because it is needed at once.</summary>
+    /// <summary>The image of the first location, also shown while the game starts. It is a file, because there is no time to draw it then.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Draws the images for loading screens while the game runs: one for each location and each operation.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>Seconds without a fight or another loading screen before an image is begun.</summary>
+    /// <summary>Seconds without a fight or a loading screen before the game draws an image in advance.</summary>
     const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
@@ -16,7 +16,7 @@ public sealed class LocationPicture : Component
         public readonly Dictionary<string, RenderTexture> Taken = [];
         public readonly HashSet<string> Begun = [];
 
-        /// <summary>The scene on the latest loading screen.</summary>
+        /// <summary>The scene whose image the latest loading screen shows, or waits for.</summary>
         public string Awaited = "";
     }
 
@@ -104,7 +104,7 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // during a loading screen, it is the level that is incomplete, not this image
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // during a loading screen, the level is incomplete, not this image
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

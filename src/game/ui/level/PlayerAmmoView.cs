@@ -46,7 +46,7 @@ public sealed class PlayerAmmoView : Component
 
     public bool Shows(EnumUnitEquipmentSlot slot, ProtoWeapon? weapon) => _weaponViews.TryGetValue(slot, out var view) && view.Data.Item.Conf == weapon;
 
-    /// <param name="magazine">Size of the magazine. 0 leaves it as it is.</param>
+    /// <param name="magazine">Size of the magazine, or 0 if it has not changed.</param>
     public void SetActiveCount(EnumUnitEquipmentSlot slot, int count, int magazine = 0)
     {
         if (_weaponViews.TryGetValue(slot, out var view))
@@ -98,7 +98,7 @@ public sealed class PlayerAmmoView : Component
         _currentWeapon = null;
     }
 
-    /// <summary>Makes the reload bar jump when the player tries to shoot, to show him why he has to wait.</summary>
+    /// <summary>Makes the reload bar larger for a moment when the player tries to shoot, to show him why he has to wait.</summary>
     protected override void OnUpdate()
     {
         if (!_reloadContainer.ActiveSelf || !Pointer.Current.WentDown)

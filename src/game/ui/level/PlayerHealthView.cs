@@ -84,7 +84,7 @@ public sealed class PlayerHealthView : BaseStatBar
             _signs[i].Color = isLow ? Danger : _healthy[i];
     }
 
-    /// <summary>Lets the health number jump, and turns it red for a moment.</summary>
+    /// <summary>Makes the health number larger and red for a moment.</summary>
     void ShowHit()
     {
         _hit?.Kill(complete: true);
@@ -109,7 +109,7 @@ public sealed class Vignette : Graphic
     /// <summary>How far the color reaches toward the middle, as a share of the height.</summary>
     [Authored] public float Depth = 0.2f;
 
-    /// <summary>True to draw it with <see cref="ICanvasPainter.Wash"/>, which is faster if the color changes often.</summary>
+    /// <summary>True to draw the color with <see cref="ICanvasPainter.Wash"/>, which is faster if the color changes often.</summary>
     [Authored] bool _isWash;
 
     protected override void Draw(ICanvasPainter painter, Vector2 size)

@@ -7,13 +7,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Metres to a typical enemy. When the camera moves, the crosshair stays on the same point at this distance.</summary>
+    /// <summary>Metres from the camera to the point on which the crosshair stays when the camera moves: the distance of a typical enemy.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds in which the crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
+    /// <summary>Seconds for which the crosshair keeps its place on the screen after it appears. The camera is still moving into position then.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The crosshair keeps its place on the screen for at least this many frames, because seconds are too few at low frame rates.</summary>
+    /// <summary>Frames that <see cref="GlideSeconds"/> last at least, even at very low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower, but shows just as much of the world.</summary>
@@ -153,7 +153,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         TakeHeldFinger();
     }
 
-    /// <summary>Stops aiming without an event, because the code that hides the window knows that the fight is over.</summary>
+    /// <summary>Stops aiming, but sends no event: the script that hides the window decides what the player does next.</summary>
     protected override void OnHidden()
     {
         EndEffects();

@@ -20,16 +20,16 @@ public sealed class TakenPlace : Component
         public readonly List<Rect> Taken = [];
     }
 
-    /// <summary>Of two elements in the same place, the one with the higher rank moves. If they are equal, the newer one does.</summary>
+    /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary>Factors that make a move up or down count as longer than one to the side, so that it is chosen less often.</summary>
+    /// <summary>Factors for the length of a move up or down. Above 1, the element prefers to move to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
-    /// <summary>The move that the element is still going to make. Everything on this path is reserved, too.</summary>
+    /// <summary>How far the element is still going to move. Its whole path is reserved.</summary>
     public Vector2 NextMove;
 
-    /// <summary>Height above the element that is reserved for something that moves with it.</summary>
+    /// <summary>Canvas units above the element that are reserved, too, for a text that moves with it.</summary>
     public float HeightAbove;
 
     static Register Places => Host.Current.Store<Register>();

@@ -22,7 +22,7 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from bars and buttons. While the player aims, it is hidden instead, so that it marks no wrong place.</summary>
+    /// <summary>Keeps the marker away from bars and buttons. While the player aims, a marker behind the bars is hidden instead of moved.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;

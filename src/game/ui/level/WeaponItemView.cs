@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>The button of one weapon, with its bullets. The button of the weapon in hand is wider and shows more.</summary>
+/// <summary>The button of one weapon, with its bullets. The button of the weapon in hand is wider, and also shows the size of the magazine.</summary>
 public sealed class WeaponItemView : Component
 {
     const float Shot = 1.12f, ShotSeconds = 0.08f, FewLeft = 0.25f, Shake = 6, ShakeSeconds = 0.18f, Faint = 0.3f;
@@ -16,7 +16,7 @@ public sealed class WeaponItemView : Component
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
 
-    /// <summary>Marks a weapon that needs to be reloaded. The player has to take it in hand first.</summary>
+    /// <summary>Visible while the magazine is not full and the player holds another weapon.</summary>
     [Authored] SceneObject _waits = null!;
     [Authored] float _width = 236, _chosenWidth = 356;
 
@@ -44,7 +44,7 @@ public sealed class WeaponItemView : Component
             SetColor(Assets.Create(_colorAttributeTemplate, _colorContainer), mark);
     }
 
-    /// <summary>Shows how many bullets are left. The number jumps with each shot, and the button shakes with the last one.</summary>
+    /// <summary>Shows how many bullets are left. The number grows for a moment with each shot. With the last bullet, the button shakes.</summary>
     public void SetActiveCount(int count, int magazine = 0)
     {
         int before = _count;

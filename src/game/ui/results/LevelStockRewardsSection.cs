@@ -1,4 +1,4 @@
-// The coins that a level gives, and the offer to triple them for watching a video.
+// The coins that a level gives, and the offer to triple them for a video.
 
 namespace Korvel.Vosk;
 
@@ -28,7 +28,7 @@ public sealed class LevelStockRewardsSection : Component
         _rewardButton.SetHandler(OnReward);
     }
 
-    /// <summary>Counts from the shown amounts to the new ones.</summary>
+    /// <summary>Lets the coins on the screen count up or down to the new amounts.</summary>
     public void SetMoney(int money, int bonus, float overridenTime = -1)
     {
         var (fromMoney, fromBonus) = (_currentMoney, _currentBonus);
@@ -47,7 +47,7 @@ public sealed class LevelStockRewardsSection : Component
 
     public void ApplyReward(int power) => SetMoney(power * _currentMoney, power * _currentBonus);
 
-    /// <summary>Moves the button a little down and hides it, until <see cref="ShowRewardButton"/> lets it rise.</summary>
+    /// <summary>Starts to count up the coins, and hides the video button until <see cref="ShowRewardButton"/> is called.</summary>
     public void PrepareForAnimation(int levelMoney, int bonusMoney, float duration)
     {
         if (!_isPrepared)
@@ -80,7 +80,7 @@ public sealed class LevelStockRewardsSection : Component
 
     public void SetActive(bool isActive) => Transform.GetChild(0).Object.SetActive(isActive);
 
-    /// <summary>Lets coins fly to their counter. Its number changes only when they have arrived.</summary>
+    /// <summary>Lets coins fly to their counter, which shows the new amount only when they have arrived.</summary>
     public IEnumerator ShowMoneyEffect()
     {
         var counters = UI.GetOrCreate<StockCountersWindow>();
@@ -123,7 +123,7 @@ public sealed class SpeedArrowAnimation : Component
     /// <summary>Position of an arrow on the strip at each time. Position and time are from 0 to 1.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
-    /// <summary>Number of times that an arrow crosses the strip in a second.</summary>
+    /// <summary>Despite its name, a speed: how many times an arrow crosses the strip in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

@@ -19,7 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Sets whether the second life is free. Otherwise it costs a video, if there are any.</summary>
+    /// <summary>Sets whether the second life is free. If not, it costs a video, unless no video is available.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets the items that the player loses if he does not take the second life.</summary>
@@ -82,6 +82,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>Whether the player is just accepting or refusing: a finger is on a button, or a video has started.</summary>
+    /// <summary>Whether the player has begun to accept or refuse: a finger is on a button, or a video has started.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

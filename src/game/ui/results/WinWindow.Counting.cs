@@ -8,7 +8,7 @@ public sealed partial class WinWindow
     /// <summary>Seconds in which one task counts up.</summary>
     const float TaskSeconds = 0.45f;
 
-    /// <summary>Seconds until the coins have arrived at their counter. A full chest covers the whole window, so it waits for them.</summary>
+    /// <summary>Seconds until the coins have arrived at their counter. A full chest opens only then, because it covers the whole window.</summary>
     const float CoinsFlySeconds = 2;
 
     /// <summary>Factor for the pitch of each star's sound: a major third above the previous one.</summary>
@@ -72,7 +72,7 @@ public sealed partial class WinWindow
         });
     }
 
-    /// <summary>Shows a part of the progress and of the reward. Tasks that are only done or not done have no numbers to show.</summary>
+    /// <summary>Shows a part (0 to 1) of the progress and of the reward. A task with a target of 1 shows no progress.</summary>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
         view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");

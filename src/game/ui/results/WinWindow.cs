@@ -1,5 +1,5 @@
-// Appears after a victory: shows the tasks, the stars and the rewards of the level, and where the player can go next. He has received
-// everything already when the window appears.
+// Appears after a victory: shows the tasks, the stars and the rewards of the level, and where the player can go next. The rewards have
+// already been paid when the window appears.
 using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
@@ -22,7 +22,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     [Authored] Label _customizeButtonText = null!, _cost = null!;
     [Authored] SceneObject _arsenalPin = null!;
 
-    /// <summary>Frames that mark where the buttons are going to appear.</summary>
+    /// <summary>Empty plates in the places where the buttons are going to appear.</summary>
     [Authored] SceneObject _campaignPlace = null!, _arsenalPlace = null!;
     [Authored] LocationProgressFiller _locationProgress = null!;
     [Authored] Label _locationName = null!;
@@ -230,7 +230,7 @@ public sealed partial class WinWindow : ParameterlessWindow
             GameEventsService.MakeEvent(gameEvent);
     }
 
-    /// <summary>Pays the multiplied coins after a video. An item cannot hold more than <see cref="uint.MaxValue"/> of them.</summary>
+    /// <summary>Pays the multiplied coins after a video. The most that can be paid at once is <see cref="uint.MaxValue"/>.</summary>
     void OnClickReward(bool received)
     {
         _reward.Object.SetActive(false);
