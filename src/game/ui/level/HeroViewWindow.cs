@@ -34,7 +34,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
 
     public void ShowAll() => SetAllVisible(true);
 
-    /// <summary>True after <see cref="ShowAll"/> and false after HideAll, even if there are no views.</summary>
+    /// <summary>True after <see cref="ShowAll"/> and false after HideAll, even if no friend has a health bar.</summary>
     public bool IsAllVisible() => _isVisible;
 
     void SetAllVisible(bool isVisible)

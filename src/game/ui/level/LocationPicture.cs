@@ -90,7 +90,7 @@ public sealed class LocationPicture : Component
 
     IEnumerator Take(string path)
     {
-        // Begins at once if a loading screen needs this image. Otherwise it waits for a quiet moment, so that the game does not stutter.
+        // Draws the image at once if a loading screen needs it. Otherwise waits for a quiet moment, so that the game does not stutter.
         float left = QuietSeconds;
         while (left > 0 && !IsAwaited(path))
         {

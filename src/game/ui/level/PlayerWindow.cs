@@ -86,7 +86,7 @@ public sealed class ReloadButton : Component
         Refresh();
     }
 
-    /// <summary>Sets whether there is anything to reload. With a full magazine, the button is hidden.</summary>
+    /// <summary>Sets whether the weapon in hand can be reloaded. If not, the button is hidden.</summary>
     public void SetUseful(bool isUseful)
     {
         _isUseful = isUseful;

@@ -120,7 +120,7 @@ public sealed class SpeedArrowAnimation : Component
     /// <summary>Opacity of an arrow at each position on the strip. 0 is the beginning of the strip, 1 its end.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow on the strip at each time. Position and time are from 0 to 1.</summary>
+    /// <summary>Position of an arrow on the strip over time, both from 0 to 1.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
     /// <summary>Despite its name, a speed: how many times an arrow crosses the strip in a second.</summary>

@@ -98,7 +98,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         ShowRewards([.. loot, .. tasks.Select(row => row.Task.Reward)]);
         Appear(tasks, levelInLocation, counters);
         var level = G.Configs.Get<ConfLevel>(levelId);
-        _energyCost = level.energy_cost;            // the next level costs the same
+        _energyCost = level.energy_cost;            // shown on the button of the next level, which costs the same
         ShowCost();
         ShowChest(level.reward_chest_points);
         G.SaveGameState();
@@ -159,7 +159,7 @@ public sealed partial class WinWindow : ParameterlessWindow
 
     void ShowPin() => _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
-    /// <summary>Shows where the level is, and returns its index in its location.</summary>
+    /// <summary>Shows the name, the number and the location of the level. Returns its index in the location.</summary>
     int ShowPlace(uint locationId, uint levelId)
     {
         var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location with the id {locationId}");
