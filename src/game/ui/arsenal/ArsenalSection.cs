@@ -1,5 +1,5 @@
-// The arsenal page, where the player equips, takes off, upgrades and sells items. The views report taps, and this class decides what they do.
-// They are refreshed at most once per frame, even if the inventory changes more often.
+// The arsenal page, where the player equips, takes off, upgrades and sells items. The views only report taps: this class
+// changes the equipment and the inventory. It refreshes the views at most once per frame, even if the inventory changes more often.
 namespace Korvel.Vosk;
 
 public sealed class ArsenalSection : Component
@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. Power that the player has gained on other pages, such as the market, is not announced here.</summary>
+    /// <summary>Opens or closes the page. It announces changes of the player's power only while it is open.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -70,7 +70,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns the element that the player has to tap next to equip a better item, or null if he has none.</summary>
+    /// <summary>Returns the element that the player has to tap next to equip a better item, or null if he has no better item.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot, a tap puts the new weapon there
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap replaces the old weapon
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())

@@ -70,7 +70,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // the number of items includes equipped ones
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // includes equipped items, which keep their inventory slots
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);

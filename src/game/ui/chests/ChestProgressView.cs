@@ -17,7 +17,7 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised when new points have been counted up, and when a chest appears that is already full.</summary>
+    /// <summary>Raised when the bar has finished counting up. For a chest that is full from the start, raised at once.</summary>
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location. If "gained" is given, the bar starts that many points lower and counts up.</summary>

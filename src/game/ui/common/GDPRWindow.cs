@@ -9,8 +9,6 @@ public sealed class GDPRWindow : ParameterlessWindow
 {
     [Authored] Localize _params = null!;
     [Authored] TextWithLinks? _text;
-
-    /// <summary>Links in the text. Each replaces the parameter that it names.</summary>
     [Authored] List<TextLink> _links = [];
     [Authored] Button _closeButton = null!, _acceptButton = null!;
 

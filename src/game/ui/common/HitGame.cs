@@ -1,4 +1,4 @@
-// A game of skill: an arrow swings over numbered sectors, and the number on which it stops multiplies a reward.
+// A game of skill: an arrow swings over numbered sectors. When the player stops it, the number under the arrow multiplies his reward.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -20,7 +20,7 @@ public sealed class HitGame : Component
         float _current = current;
         int _sign = 1;
 
-        /// <summary>Moves the number by one step and returns it. At first, it moves toward "first".</summary>
+        /// <summary>Moves the number by one step and returns it. The direction changes at both ends of the range.</summary>
         public float Tick(float step)
         {
             float target = _sign > 0 ? first : end, way = target - _current;
@@ -37,7 +37,7 @@ public sealed class HitGame : Component
     [Authored] Transform _arrow = null!;
     [Authored] float _minArrowLocalAngle = -90, _maxArrowLocalAngle = 90, _speedScaler = 1;
 
-    /// <summary>One image for each sector, in the same order. Its size, angle and number are set at the start.</summary>
+    /// <summary>One image for each of the <see cref="_sectors"/>, in the same order.</summary>
     [Authored] Image[] _fields = [];
 
     float _progress = 0.5f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the colors of a level, or a neutral label if it has none.</summary>
+/// <summary>Shows a label for each color that a level has (red, green, blue or purple), or a neutral label if the level has none.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public static partial class Extensions
 {
-    /// <summary>Rotation in degrees that shows a model from its side. Without it, the camera would see the back.</summary>
+    /// <summary>Rotation in degrees that turns the side of a model toward the camera. An unturned model shows its back.</summary>
     static readonly Vector3 FromTheSide = new(0, 90, 0);
 
     public static void LoadByPath(this Image image, string path) => image.Sprite = Assets.Load<Sprite>(path);

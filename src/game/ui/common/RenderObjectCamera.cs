@@ -47,10 +47,10 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Turns the model to these angles, in degrees.</summary>
     public void SetStartRotation(Vector3 startRotation) => _view.LocalRotation = Maths.FromEuler(startRotation);
 
-    /// <summary>Makes the present rotation the one to which <see cref="RotateView"/> returns.</summary>
+    /// <summary>Saves the present rotation, with which <see cref="RotateView"/> begins and ends.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Turns the model around once and lets it grow for a moment. Used when the amount beside it has changed.</summary>
+    /// <summary>Turns the model around once and lets it grow for a moment. Used when the amount beside the model has changed.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows an item as an icon with its amount or its power, on the color of its quality. All lists of items use it.</summary>
+/// <summary>Shows an item as an icon with its amount or its power, on the color of its quality.</summary>
 public sealed class RewardItemView : Component
 {
     [Authored] ItemSettings _settings = null!;
@@ -13,7 +13,7 @@ public sealed class RewardItemView : Component
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
-    /// <summary>The item's power without its level, for small cells.</summary>
+    /// <summary>Shows only the power of equipment, without its level.</summary>
     [Authored] Label? _powerText;
 
     /// <summary>Enlarges a row of fewer than four items, because only four fill the width of the screen.</summary>

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>Multiplies a reward for watching a video. An arrow swings over the factors, and the tap chooses the one under it.</summary>
+/// <summary>Multiplies a reward for watching a video. An arrow swings over the factors, and a tap chooses the factor under the arrow.</summary>
 public sealed class RewardMiniGameButton : RewardButton
 {
     [Authored] HitGame _miniGame = null!;
 
     int _shownPower = 1;
 
-    /// <summary>True if the finger that stopped the arrow was just lifted. If this does not count as a tap, the arrow moves on.</summary>
+    /// <summary>True after the finger that stopped the arrow is lifted, until a tap is reported. Without a tap in this frame, the arrow moves on.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;
@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isReleased = false;
-            Stop();                         // the button can also be pressed with a key, without a touch
+            Stop();                         // needed if a key has pressed the button, because then no finger has stopped the arrow
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

@@ -15,7 +15,7 @@ public sealed class TextWithLinks : Component, IPointerTarget
     }
 }
 
-/// <summary>Words in a text that open a web address.</summary>
+/// <summary>A link that is inserted into a text, in place of the parameter with the name <see cref="Param"/>.</summary>
 [AuthoredRecord]
 public sealed class TextLink
 {

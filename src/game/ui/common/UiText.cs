@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Formats numbers and texts for windows. The names of colors are those of content/colors.txt.</summary>
+/// <summary>Formats numbers and texts for windows. Colors are given by their names in content/colors.txt.</summary>
 public static class UiText
 {
     /// <summary>Formats a number with spaces between the thousands, such as 12 480.</summary>
@@ -30,6 +30,6 @@ public static class UiText
 
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>Formats a value with its name before it, such as "Damage  120". The name has a quiet color.</summary>
+    /// <summary>Formats a value with its name before it, such as "Damage  120". The name is less bright than the value.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Scrolls a list until the selected element is visible. A touch or a key stops it.</summary>
+/// <summary>Scrolls a list until the selected element is visible. A touch or a key stops the scrolling.</summary>
 public sealed class VoskUIScrollToSelection : Component
 {
     [Flags]
@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Assumed pixels per inch of the screen. Lists scroll faster on larger screens.</summary>
+    /// <summary>Assumed pixels per inch. The scroll speed is multiplied by the size of the screen in inches.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;

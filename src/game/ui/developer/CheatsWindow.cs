@@ -1,5 +1,5 @@
 // The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. At first only a small
-// button is visible, and without cheats nothing at all. After an error, the menu shows its cause in one line, because a failed script can look
+// button is visible, and without cheats nothing at all. After an error, the menu shows the cause in one line, because a failed script can look
 // like a mistake in the level.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
@@ -168,7 +168,6 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _devMenu.SetActive(false);              // otherwise the menu would cover the level
     }
 
-    /// <summary>Starts the level that is selected in the list.</summary>
     void RestartInLevel()
     {
         var level = WorldNavigator.Levels[_levelsDropdown.Value];

@@ -1,5 +1,5 @@
-// The remote settings in the developer menu. Each is shown as a bool, a string, a double and a long. An edited copy is saved in the preferences
-// under the same key, but the game itself does not read it.
+// The remote settings in the developer menu. They have no types, so each value is shown in four fields: as a bool, a string, a double and a long.
+// Edited values are saved in the preferences, but have no effect yet: the game does not read them.
 using System.Globalization;
 using System.Text.Json;
 using Korvel.Vosk.Remote;
@@ -76,7 +76,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Shows one remote setting, and saves a copy of it that the developer can edit. The copy is saved as soon as the setting is shown.</summary>
+/// <summary>Lets the developer edit a copy of a remote setting. Saves the copy as soon as it is shown, even if nothing was edited.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;

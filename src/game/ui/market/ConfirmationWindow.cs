@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // if the last question was not answered, its listener must not buy as well
+        OnHaveResult = null;                // an unanswered question leaves its listener, which would buy the item a second time
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -46,7 +46,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    /// <summary>A question that the pause window asks has to be in front of that window.</summary>
+    /// <summary>While the pause window is open, questions have to be in front of it.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);

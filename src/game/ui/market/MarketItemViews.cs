@@ -5,7 +5,7 @@ public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether the item is in the player's inventory. Offers show or hide their mark when this is called.</summary>
+    /// <summary>Whether the player has the offered item, but has not equipped it. The call also shows or hides the dot on the offer.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }
@@ -32,7 +32,7 @@ public sealed class MarketTitleView : MarketItemView
     public override void SyncView() { }
 }
 
-/// <summary>An offer. A tap on it shows the item, and its button buys it.</summary>
+/// <summary>An offer. A tap on the offer selects it, and a tap on its button buys the item.</summary>
 public sealed class MarketOfferView : MarketItemView
 {
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";

@@ -11,7 +11,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
     [Authored] SceneObject _strips = null!, _reward = null!;
     [Authored] Button _getRewardButton = null!, _closeButton = null!;
 
-    /// <summary>Leads back to the map. It is only shown before a fight.</summary>
+    /// <summary>Leads back to the map. Only shown before a fight.</summary>
     [Authored] Button _backButton = null!;
     [Authored] Localize _closeText = null!;
 

@@ -11,7 +11,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     const uint InARow = 10;
     const string OnAmber = "on-amber";
 
-    /// <summary>A level counts as easy if the player has this many times the power that it asks for.</summary>
+    /// <summary>A level counts as easy if the player has this many times the required power.</summary>
     const float Plenty = 1.5f;
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;

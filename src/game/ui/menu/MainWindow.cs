@@ -75,7 +75,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // shows the player's parts, which he can spend only in the menu
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts, the currency for upgrades, can only be spent in the menu
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();

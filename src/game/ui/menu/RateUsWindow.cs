@@ -73,7 +73,7 @@ public sealed class RateUsWindow : ParameterlessWindow
             Host.Current.OpenAddress(BuildSettings.STORE_ADDRESS);
     }
 
-    /// <summary>Adds the text to a file in the player's folder, with the date and the stars.</summary>
+    /// <summary>Adds the player's comment to the feedback file, with the date and the number of stars.</summary>
     static void Keep(int stars, string comment)
     {
         if (Storage.Current.IsTaken)

@@ -1,4 +1,4 @@
-// The counters for coins, energy and parts in front of all menus, and the icons that fly to them from a reward.
+// The counters for coins, energy and parts (the currency for upgrades). They are in front of the menus, and icons of rewards fly to them.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -10,7 +10,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -4;
 
-    /// <summary>True to keep the shown numbers. Code that sets this back to false has to update the counters.</summary>
+    /// <summary>True to keep the shown numbers while the amounts change. After setting it to false, call <see cref="SyncCounters"/>.</summary>
     public bool LockSyncCounters { get; set; }
 
     public Transform MoneyFlyTarget => _soulsCounter.Transform;
@@ -161,7 +161,7 @@ public class StockCounter : Component
     }
 }
 
-/// <summary>Shows the player's energy and its upper limit. It updates itself, because energy comes back with time.</summary>
+/// <summary>Shows the player's energy and its upper limit. The counter updates by itself, because energy comes back with time.</summary>
 public sealed class EnergyStockCounter : StockCounter
 {
     public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>

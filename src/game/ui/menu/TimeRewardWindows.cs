@@ -81,14 +81,14 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         }
     }
 
-    /// <summary>Gives the reward of today, which is always paid in parts. Does nothing if the player has it already.</summary>
+    /// <summary>Gives today's reward, which is always an amount of parts (the currency for upgrades). Does nothing if the player has taken it.</summary>
     void TakeReward()
     {
         if (!_dailyReward.TryGetReward(out var reward))
             return;
         _dailyReward.Claim();
         _given = (uint)(reward!.item.amount * _powerAmount);
-        _todayReward?.SetAmount(_given);            // the video may have multiplied it
+        _todayReward?.SetAmount(_given);            // a video may have multiplied the reward
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, _given));
         G.SaveGameState();
     }

@@ -13,7 +13,7 @@ public sealed class TutorialFingerEnabler : Component
         MOVE,
     }
 
-    /// <summary>Which fingers are shown. A field that the remote setting does not have is false.</summary>
+    /// <summary>Which fingers are shown. Fields that are missing in the remote setting are false.</summary>
     public struct FingerRemoteSettings
     {
         public bool hold, release, move;

@@ -25,7 +25,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>Shows the progress toward a new weapon. It closes by itself, unless the weapon is complete: then the player takes it.</summary>
+/// <summary>Shows the progress toward a new weapon. The window closes by itself, unless the player has to take the complete weapon.</summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {
@@ -41,13 +41,13 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 
     public override int ZOrder => -11;
 
-    /// <param name="prev_progress">Progress before the last level, from 0 to 1.</param>
+    /// <param name="prev_progress">Progress before the level that was just won, from 0 to 1.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // the color is part of the name, because the player may have the same weapon without it
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // the name includes the color, because the player may have the same weapon without one
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();

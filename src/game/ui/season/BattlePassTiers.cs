@@ -113,7 +113,7 @@ public class BattlePassRewardView : Component
     [Authored] Button _button = null!;
     [Authored] SceneObject _claimButton = null!, _collected = null!, _lock = null!;
 
-    /// <summary>Colors for each quality of equipment. Common equipment does not use them, but <see cref="_commonColor"/>.</summary>
+    /// <summary>Background colors for the qualities of equipment. Common equipment has <see cref="_commonColor"/> instead.</summary>
     [Authored] ItemSettings? _settings;
     [Authored] Panel? _back;
     [Authored] Color _commonColor = Color.White;

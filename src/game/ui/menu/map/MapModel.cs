@@ -1,5 +1,5 @@
-// The model of a location in the menu. The model itself is a file of content/places. This class adds what depends on the player's progress: a
-// plate for each level, dots on the road between them, and the player's figure. It also has a truck on the first part of the road.
+// The model of a location in the menu. The model itself is a file of content/places. This class adds a plate for each
+// level, dots on the road between the plates, the player's figure, and a truck on the first part of the road.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -73,18 +73,18 @@ public sealed class MapModel : Component
         }
     }
 
-    /// <param name="aside">Metres to the right of the level's plate. 0 is on the plate.</param>
+    /// <param name="aside">Metres between the player's figure and the level's plate, to the right. 0 puts the figure on the plate.</param>
     public void SetPlayer(int level, float aside = 0)
     {
         _player.SetActive(true);
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether another model can be shown without a wait. If not, it is being prepared, and the caller should ask again later.</summary>
+    /// <summary>Whether the map can change to this model without a visible wait. If not, starts to load the model: ask again later.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the menu stays covered until the new model is ready
+            return true;                            // the wait is not visible, because the menu stays covered until the new model is ready
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
@@ -145,7 +145,7 @@ public sealed class MapModel : Component
             Destroy(model.Object);
     }
 
-    /// <summary>Sets what drives between the first two levels. Nothing drives if the name of the shape is empty.</summary>
+    /// <summary>Sets the shape of the truck between the first two levels. An empty name hides the truck.</summary>
     public void SetTruck(string shape) => _truck.OrNull()?.SetShape(shape);
 
     protected override void OnCreated() => BuildRoad();
@@ -212,7 +212,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Creates an object at a point from a file in content/places. In these files, z grows in the opposite direction.</summary>
+    /// <summary>Creates an object on the road. The point comes from a file in content/places, where z grows in the opposite direction.</summary>
     Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;

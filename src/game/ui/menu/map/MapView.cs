@@ -10,7 +10,7 @@ public sealed class MapView : Component
     /// <summary>Name of the location's model, which is a file in content/places. Its light has the same name.</summary>
     [Authored] string _model = "map";
 
-    /// <summary>Name of the shape that drives on the road, or an empty string.</summary>
+    /// <summary>Name of the truck's shape, or an empty string for a road without a truck.</summary>
     [Authored] string _truck = "";
 
     readonly List<MapLevelView> _levels = [];
@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // the level was added to the game after the player had come this far
+                marker.Reach();             // the player has passed this level already, because it was added to the game later
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -156,7 +156,8 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Marks the last won level of a map on which no level is open. If the player is here, his figure stands beside the plate.</summary>
+    /// <summary>Marks the last won level on a map that has no next level to play.</summary>
+    /// <param name="isPlayerHere">True to put the player's figure beside the level's plate.</param>
     public void SetLast(bool isPlayerHere)
     {
         if (Place is null)
@@ -256,7 +257,7 @@ public sealed class MapRoadView : Component
 /// <summary>Marks the next level to play. It floats above the level, or below it if it would cover the name of the location.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Height of the location's name and of all that is above it on a tall screen, in canvas units.</summary>
+    /// <summary>Distance from the top of a tall screen to the lower edge of the location's name, in canvas units.</summary>
     const float NameHeight = 300;
 
     /// <summary>Height of the counters at the top of a wide screen, in canvas units.</summary>
@@ -269,7 +270,7 @@ public sealed class MapSelectView : Component
 
     [Authored] Localize? _text;
 
-    /// <summary>The parts of the marker. Their order is turned upside down when the marker is below the level.</summary>
+    /// <summary>The parts of the marker. When the marker is below the level, their order from top to bottom is reversed.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
