@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows that the player's power has changed: it counts from the old value to the new one, and fades out.</summary>
+/// <summary>Shows a change of the player's power: a number counts from the old value to the new one, and fades out.</summary>
 public sealed class CharacterPowerPopup : Component
 {
     [Authored] float _showTime = 0.15f, _animationDelay = 0.15f, _animationTime = 0.6f, _afterAnimationDelay = 0.7f, _hideTime = 0.3f;
@@ -18,7 +18,7 @@ public sealed class CharacterPowerPopup : Component
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 
-    /// <summary>Counts to the new value. If it is still counting, it continues from the number on the screen.</summary>
+    /// <summary>Counts to the new value. If the last count has not ended, the new one continues from the number on the screen.</summary>
     public void Play(int newValue, int prevValue)
     {
         if (_isPlaying)

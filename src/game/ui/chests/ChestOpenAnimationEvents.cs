@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Animates a chest that is being opened. It jumps once for each item, and raises an event when the item should appear.</summary>
+/// <summary>Animates a chest that is being opened: the chest jumps once for each item. An event reports when the item should appear.</summary>
 public sealed class ChestOpenAnimationEvents : Component
 {
     const float JumpSeconds = 0.25f, Jump = 0.16f, GoneSeconds = 0.2f;

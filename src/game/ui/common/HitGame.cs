@@ -82,7 +82,7 @@ public sealed class HitGame : Component
         _arrow.LocalEuler = new(0, 0, GetAngleFromProgress(_progress));
     }
 
-    /// <summary>Turns the image of a sector into its place, with an upright number in the middle.</summary>
+    /// <summary>Rotates the image of a sector to its place, and puts an upright number in the middle.</summary>
     void Fit(Image field, SectorData sector)
     {
         const float gap = 1.5f;

@@ -6,14 +6,13 @@ public static class UiText
     /// <summary>Formats a number with spaces between the thousands, such as 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
-    /// <summary>Returns the text in capital letters. ß becomes SS.</summary>
     public static string InCapitals(this string text) => text.ToUpperInvariant().Replace("ß", "SS", StringComparison.Ordinal);
 
     /// <summary>Formats a number with the decimal separator of the current language.</summary>
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
-    /// <summary>Returns a number of a record as text, given a name such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
+    /// <summary>Returns a number from a record as text, given a name such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
     public static string? OfRecord(string name)
     {
         if (name.Split('.', 2) is not [var record, var field])

@@ -108,7 +108,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Returns one line about an error. For a script error, this is its place and cause, such as "enemy.quill:57  The entity is gone".</summary>
+    /// <summary>Returns one line about an error. For a script error, it has the place and the cause, such as "enemy.quill:57  The entity is gone".</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));

@@ -25,7 +25,7 @@ public sealed class LevelRewardFiller : Component
         _itemNameText.Text = string.Create(CultureInfo.InvariantCulture, $"{LocalizationHelper.GetTranslationOrTerm("NewItem")} {progress * 100:F0}%");
 
     /// <param name="possibleAdditionalProgress">The progress after a video, or 0 without one.</param>
-    /// <param name="fillingTime">Seconds. 0 takes the usual time.</param>
+    /// <param name="fillingTime">Seconds, or 0 for the usual time.</param>
     public void FillTo(float mainProgressResult, float possibleAdditionalProgress, bool hidePossibleProgress, float fillingTime)
     {
         float seconds = fillingTime == 0 ? _fillingTime : fillingTime;

@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // an unanswered question leaves its listener, which would buy the item a second time
+        OnHaveResult = null;                // otherwise the listener of an unanswered question would buy the item, too
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";

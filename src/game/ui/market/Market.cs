@@ -8,7 +8,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and an equipment slot for such items is in use, perhaps by another item.</summary>
+    /// <summary>The player owns the item, and an equipment slot for this type of item is in use, perhaps by another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -77,7 +77,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item. If it has a price, an equipped one does not count, because the player can buy another one.</summary>
+    /// <summary>Whether the player has the item. If the item has a price, an equipped copy does not count, because the player can buy another copy.</summary>
     public bool IsOwned
     {
         get
@@ -89,7 +89,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Whether an equipment slot for such items is in use, perhaps by another item.</summary>
+    /// <summary>Whether an equipment slot for this type of item is in use, perhaps by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
@@ -148,7 +148,7 @@ public static class ConfMarketExtensions
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
-    /// <summary>Whether the player has any item from the open sections that is not equipped.</summary>
+    /// <summary>Whether the player has an item from the open sections that he has not equipped yet.</summary>
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 

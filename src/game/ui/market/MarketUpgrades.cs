@@ -202,7 +202,7 @@ public sealed class MarketUpgradeButtonSection : Component
     public void SetMaxView() => SetPrice([]);
 }
 
-/// <summary>One part of a price. It is red while the player has too little of this currency.</summary>
+/// <summary>The amount of one currency in a price. The amount is red while the player has too little of the currency.</summary>
 public sealed class MarketUpgradePriceItem : Component
 {
     [Authored] Image _icon = null!;

@@ -26,7 +26,7 @@ public sealed class MarketWindow : Component
     /// <summary>Index of the open section, or -1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
-    /// <summary>Whether the player has any item from the market that is not equipped.</summary>
+    /// <summary>Whether the player has an item from the market that he has not equipped yet.</summary>
     [NotForScripts]
     public bool HaveNewItem { get; private set; }
 

@@ -30,7 +30,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Whether the player can open a page. Works without the menu, too, because the conditions are in its template.</summary>
+    /// <summary>Whether the player can open a page. Works even if there is no menu, because the conditions are in the menu's template.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;

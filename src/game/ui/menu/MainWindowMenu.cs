@@ -110,7 +110,7 @@ public sealed class MainWindowMenuButton : Component
         _focusTab.SetActive(selected);
     }
 
-    /// <summary>Lets the frame slide here from the button of the previous page.</summary>
+    /// <summary>Lets the frame that marks the open page slide from the previous page's button to this one.</summary>
     public void SlideFrame(MainWindowMenuButton from)
     {
         var frame = (RectTransform)_focusTab.Transform;

@@ -67,7 +67,7 @@ public sealed class TutorialWindow : ParameterlessWindow
             UpdateTarget(target);       // elements move when the size of the game's window changes
     }
 
-    /// <summary>Moves the text if it covers something important. Hides it while the head shot banner is in its place.</summary>
+    /// <summary>Moves the text if it covers something important. Hides the text while the head shot banner is in the same place.</summary>
     protected override void OnLateUpdate()
     {
         bool isHidden = UI.IsShowed<HeadShotWindow>();

@@ -254,7 +254,7 @@ public sealed class MapRoadView : Component
     }
 }
 
-/// <summary>Marks the next level to play. It floats above the level, or below it if it would cover the name of the location.</summary>
+/// <summary>Marks the next level to play. The marker floats above the level. If it would cover the location's name there, it is below the level.</summary>
 public sealed class MapSelectView : Component
 {
     /// <summary>Distance from the top of a tall screen to the lower edge of the location's name, in canvas units.</summary>
