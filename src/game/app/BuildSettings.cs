@@ -17,7 +17,7 @@ public static class BuildSettings
         set => Host.Current.Store<Switches>().Cheats = value;
     }
 
-    /// <summary>Keys for the advertising service. All kinds of advertising use the same key.</summary>
+    /// <summary>The advertising service expects a key for each kind of advertising. This game has one key for all of them.</summary>
     public static Vosk.Advertising.RequiredData MEDIATION_REQUIRE_DATA
     {
         get

@@ -1,4 +1,4 @@
-// The parts of the running game that all code reaches through G. Most of them do not exist until start-up has created them.
+// The parts of the running game that all code reaches through G. Start-up creates them one after the other.
 using Korvel.Config;
 using quill;
 

@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // A player who closed the game at the consent question last time counts as new, because nothing was counted then.
+        // A player who closed the game at the consent question last time counts as new, because his first start was not recorded.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Refuses to start if the game cannot be saved. If only the disk is full, a saved game still starts, and the menu warns the player.</summary>
+    /// <summary>Throws if the game cannot be saved. A full disk is allowed if there is a saved game: the menu then warns the player.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -124,7 +124,7 @@ public sealed partial class G
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
-    /// <summary>Returns false if the game already runs. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
+    /// <summary>Returns false if the game is already running. Waits up to 4 seconds for a game that was just closed.</summary>
     static async Task<bool> ClaimFolder()
     {
         for (int tries = 20; !Storage.Current.TryClaim(); tries--)

@@ -33,7 +33,7 @@ public struct IsVictoryTag;
 
 public struct IsDefeatTag;
 
-/// <summary>Ends a level without a victory or a defeat.</summary>
+/// <summary>Marks a level that ends without a victory or a defeat.</summary>
 public struct IsSkipTag;
 
 /// <summary>Marks a request that a system has answered. The script that waits for the answer then continues.</summary>

@@ -2,12 +2,12 @@
 // a frame.
 namespace Korvel.Vosk;
 
-/// <summary>Creates the systems of a world, and gives them the objects that they share.</summary>
+/// <summary>Creates the systems of a world, and sets their fields marked [Injected].</summary>
 public sealed class SystemsData(Func<EntityWorld, SystemList> createSystems, params object[] injects)
 {
     public Func<EntityWorld, SystemList> CreateSystems { get; } = createSystems;
 
-    /// <summary>Objects for the fields marked [Injected].</summary>
+    /// <summary>Values for the systems' fields marked [Injected].</summary>
     public IReadOnlyList<object> Injects { get; } = [.. injects];
 
     public SystemList MakeSystems(EntityWorld world)

@@ -78,13 +78,13 @@ public static class Integration
     }
 }
 
-/// <summary>For fields marked [Injected] in the systems of the menu.</summary>
+/// <summary>Values that the systems of the menu get in their fields marked [Injected].</summary>
 public sealed class MenuSharedData
 {
     public Korvel.Config.Configs? Configs { get; init; }
 }
 
-/// <summary>For fields marked [Injected] in the systems of a level.</summary>
+/// <summary>Values that the systems of a level get in their fields marked [Injected].</summary>
 public sealed class LevelSharedData
 {
     public uint LocationId { get; init; }
@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys. The mark lasts one frame, so it has to be set before that system runs.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. Must be set before that system runs, because it is removed after each frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the second sphere touches the first one, and its center lies in a sector of maxAngle degrees around forward.</summary>
+    /// <summary>Whether the second sphere touches the first one and has its center in the sector of maxAngle degrees around "forward".</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 

@@ -94,7 +94,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Stores in dest who causes its damage, such as the unit that threw a grenade, together with the party that this unit has now.</summary>
+    /// <summary>Records which unit causes the damage of dest, such as the thrower of a grenade. Also records the unit's present party.</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>The arrows are drawn at this part of their real distance from the camera, so that they are in front of the player and his weapon.</summary>
+    /// <summary>Distance of the arrows from the camera, as a part of the sign's distance. Small enough to be in front of the player and his weapon.</summary>
     const float Near = 0.45f;
 
     /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>
@@ -21,7 +21,7 @@ public sealed class WarningSign : Component
         _position = Transform.LocalPosition;
         _size = Transform.LocalScale;
         _arrows = GetComponent<Renderer>()!;
-        _box = _arrows.ShapeBox!.Value;         // read only once, because this builds the whole shape
+        _box = _arrows.ShapeBox!.Value;         // read only once, because ShapeBox builds the whole shape
     }
 
     protected override void OnLateUpdate()

@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>Takes the agent of an object. The agent moves the unit, but scripts turn the unit.</summary>
+    /// <summary>Finds the scene object's agent. From then on, the agent moves the unit, but scripts turn the unit.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();

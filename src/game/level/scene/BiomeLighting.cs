@@ -1,4 +1,4 @@
-// Lets a scene change its light. Each switcher stands for one light, which is used when the switcher's object is activated.
+// Changes the light of a scene. Each BiomeLightingSwitcher has one light, and turns it on when the switcher's object is activated.
 namespace Korvel;
 
 public sealed class BiomeLightingSettings : DataAsset

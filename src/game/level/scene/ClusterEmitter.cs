@@ -6,7 +6,7 @@ public sealed class ClusterEmitter : Component
     [Authored] public List<SceneObject> Clusters = [];
     [Authored] public int MaxClusters;
 
-    /// <summary>Speed of the objects, in metres per second.</summary>
+    /// <summary>Not an acceleration, but the speed of the objects, in metres per second.</summary>
     [Authored] public float ClusterAcceleration;
 
     /// <summary>Seconds from one object to the next.</summary>

@@ -1,4 +1,4 @@
-// Cameras that a level brings along, and camera shakes.
+// Cameras for single stages of a level, and camera shakes.
 namespace ecs
 {
     public struct OverrideStageCamera

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Turns parts of a scene into loose objects.</summary>
 public static class Physical
 {
-    /// <summary>Adds a collider of the size of the visible shape, or of 1 m if there is none.</summary>
+    /// <summary>Adds a box collider as large as the visible shape. Without a shape, each side is 1 m long.</summary>
     public static BoxCollider AddBox(SceneObject subject)
     {
         var box = subject.AddComponent<BoxCollider>();
@@ -12,7 +12,7 @@ public static class Physical
         return box;
     }
 
-    /// <summary>Makes an object fall, and throws it.</summary>
+    /// <summary>Throws an object. From then on, physics moves the object.</summary>
     public static void Push(SceneObject subject, Vector3 force, Vector3 torque)
     {
         var body = subject.GetOrCreate<RigidBody>();

@@ -151,7 +151,7 @@ public sealed class ObjectQualityDisabler : Component
     }
 }
 
-/// <summary>Creates the player's object at its own position.</summary>
+/// <summary>Creates the player's object where the spawner is.</summary>
 public sealed class Spawner : Component
 {
     [Authored] SceneObject? _player;
@@ -164,7 +164,7 @@ public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;
 
-    /// <summary>One point for each camera view: first person and third person.</summary>
+    /// <summary>Points for first person and third person. Nothing reads them.</summary>
     [Authored] public Dictionary<EnumPlayerViewType, Transform> ViewPoints = [];
 
     public void SetTargetFollow(Transform? target) => _targetFollow = target;

@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Says which cameras are checked: all of them (Any), or those in a list. Cameras in the list ignore objects at the edge of the screen.</summary>
+/// <summary>Cameras for which an entity can be visible: all (Any), or those in a list. The cameras in the list ignore the edge of the screen.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;

@@ -9,7 +9,7 @@ public struct Path
 
 public struct PathPoint
 {
-    /// <summary>Position in the scene. Zero for the points of a unit's own path, whose position is only in their TRS.</summary>
+    /// <summary>Position in the scene. Stays zero for the points of a unit's own path: use their TRS instead.</summary>
     [NotForScripts] public Vector3 Position;
 }
 

@@ -14,7 +14,7 @@ public struct AimView
     public AimWindow? View;
 }
 
-/// <summary>Asks for an aim for a unit, and for the window that shows the aim.</summary>
+/// <summary>Asks for the Aim component of a unit, and for the window in which the player aims.</summary>
 public struct CreateAimRequest
 {
     public Entity Owner;
@@ -81,7 +81,7 @@ public struct InputJoystickEvent
     public Vector2 axis;
 }
 
-/// <summary>Passes a simulated push to all units with InputJoystickTargetTag.</summary>
+/// <summary>Passes simulated pushes of the joystick to all units with InputJoystickTargetTag.</summary>
 public sealed class InputJoystickSystem : EntitySystem
 {
     Filter _pushes = null!, _driven = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Names of parameters in a body's animator. Content and scripts can set others, too. A trigger named like a movement plays that movement.</summary>
+/// <summary>Names of parameters in a body's animator. Content and scripts can set others, too. Triggers can also have names of movements, which they play.</summary>
 static class BodyParameter
 {
     public const string Moving = "moving", MoveX = "moveX", MoveY = "moveY", MoveMultiplier = "MoveMultiplier",
@@ -13,6 +13,6 @@ static class BodyParameter
 
     public const string Death = "Death", MeleeAttackType = "MeleeAttackType";
 
-    /// <summary>Triggers, which start something once.</summary>
+    /// <summary>Triggers: parameters without a value, to which the body reacts once.</summary>
     public const string CoverIn = "CoverIn", CoverOut = "CoverOut", MeleeAttack = "MeleeAttack", Hit = "Hit", Die = "Die";
 }

@@ -8,10 +8,10 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
-    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: while the unit looks over it, hides, or is in danger.</summary>
+    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: while looking over the cover, while hiding, and in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
-    /// <summary>Degrees by which a loosely held weapon can lag behind its aim.</summary>
+    /// <summary>Degrees by which a loosely held weapon can lag behind the unit's aim.</summary>
     const float MostSway = 2.5f;
 
     /// <summary>Degrees by which a loosely held weapon moves while the aim rests.</summary>

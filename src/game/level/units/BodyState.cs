@@ -69,10 +69,10 @@ public sealed class BodyState
 
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
-    /// <summary>Kind of weapon for which the body poses. A script can choose another one than the weapon in the hands.</summary>
+    /// <summary>Kind of weapon that the body's pose fits. Scripts can choose a kind that the unit does not hold.</summary>
     public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
 
-    /// <summary>True to hold the weapon up, false to carry it. If null, this follows from what the unit does.</summary>
+    /// <summary>True to hold the weapon up, false to carry it. If null, the unit holds the weapon up while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
     /// <summary>Poses and movements that this kind of unit does not use, each with the one that it shows instead.</summary>

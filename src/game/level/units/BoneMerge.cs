@@ -40,7 +40,7 @@ public static class BoneMerge
     }
 }
 
-/// <summary>For clothes that are part of a scene or template: attaches them to the body _target before the first frame.</summary>
+/// <summary>Attaches clothes to the body _target before the first frame. For clothes that are part of a scene or template.</summary>
 public sealed class BoneMergeComponent : Component
 {
     [Authored] FigureBody? _target;

@@ -3,7 +3,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A movement for a fall, and how the whole body turns and moves during the fall: degrees to its right, and metres in its own space.</summary>
+/// <summary>A movement that shows a fall. The whole body also turns to the right by Turn degrees, and moves by Offset, in metres along its own axes.</summary>
 readonly record struct Fall(string Move, float Turn = 0, Vector3 Offset = default);
 
 static class FallRoom
@@ -13,7 +13,7 @@ static class FallRoom
     /// <summary>Height and distance of covers on which a body can fall, in metres.</summary>
     const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1;
 
-    /// <summary>Depth of a cover on which the chest can lie, in metres.</summary>
+    /// <summary>Smallest depth of a cover on which the chest can lie, in metres.</summary>
     const float Deep = 0.4f;
 
     /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
@@ -86,7 +86,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>Returns the spheres of a body that lies at the end of a movement, relative to the position where the fall began.</summary>
+    /// <summary>Returns the spheres around a body at the end of a movement, relative to the position where the fall began.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;
@@ -98,7 +98,7 @@ static class FallRoom
         skeleton.Solve(pose);
         return known[name] = Array.ConvertAll(Parts, part => (Place(part), part.Radius));
 
-        // Movements come from tables, where ahead is negative z.
+        // In the table "moves", ahead is negative z.
         Vector3 Place((Bone Bone, Vector3 Middle, float Radius) part) =>
             (Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1);
     }

@@ -42,7 +42,7 @@ public struct HealthView
             (Views ??= []).Add(view);
     }
 
-    /// <summary>Returns the bar over the unit, or null.</summary>
+    /// <summary>Returns the health bar above the unit, or null.</summary>
     [NotForScripts]
     public readonly StatBar? GetHPBar() => Bars.OfType<StatBar>().FirstOrDefault();
 
@@ -159,7 +159,7 @@ public struct UnitFeedbacks
     public UnitFeedbacksManager? Manager;
 }
 
-/// <summary>Plays the hit effects of a unit's body once.</summary>
+/// <summary>Marks a unit whose body has to show its hit effects once.</summary>
 public struct VisualBlink;
 
 public sealed class VisualBlinksSystem : EntitySystem

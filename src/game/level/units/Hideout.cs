@@ -10,7 +10,7 @@ sealed class Hideout(Entity unit)
 
     float _wait;
 
-    /// <summary>Metres above the player's feet. Null if he is not behind a low cover.</summary>
+    /// <summary>Height of the cover's edge above the player's feet, in metres. Null if he is not behind a low cover.</summary>
     public float? Edge { get; private set; }
 
     public bool IsAimedAt { get; private set; }

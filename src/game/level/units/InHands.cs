@@ -95,7 +95,7 @@ sealed class InHands
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }
 
-    /// <summary>Returns the weapon's own shape for a word such as "magazine", or else the general one. Empty if there is none.</summary>
+    /// <summary>Returns the shape for a thing such as "magazine": the weapon's own one, or else the one for all weapons. Empty if there is none.</summary>
     string ShapeOf(string what)
     {
         if (what == "none")
@@ -106,7 +106,7 @@ sealed class InHands
         return ShapeReader.Has(what) ? what : "";
     }
 
-    /// <summary>Converts a point from a table, where ahead is negative z.</summary>
+    /// <summary>Converts a point from the table "moves", in which ahead is negative z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 

@@ -8,7 +8,7 @@ namespace Korvel.Vosk;
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
-    /// <summary>Degrees around the unit and upwards, from the template's position. The first direction that shows the whole body is taken.</summary>
+    /// <summary>Directions for the camera, in degrees from the usual one: around the unit, and upwards. The first that shows the whole body is taken.</summary>
     static readonly (float Turn, float Rise)[] Directions =
     [
         (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this part of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speed at which the camera comes closer to the unit, and at which it moves away again. With 1, the usual distance takes one second.</summary>
+    /// <summary>How fast the camera comes closer to the unit, and how fast it moves away again: parts of its usual distance per second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");

@@ -59,7 +59,7 @@ namespace Korvel
             on_change?.Invoke(Get());
         }
 
-        /// <summary>Undoes a change. If all changes are undone but their sum is still above 0, a caller has made a mistake, which is logged.</summary>
+        /// <summary>Undoes a change. Logs an error if all changes are undone, but their sum is still above 0.</summary>
         public void UnTweak(float rel_tweak, bool persistent = false)
         {
             if (applies == 0)

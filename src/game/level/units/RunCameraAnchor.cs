@@ -31,7 +31,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees that the camera may still have to turn when it begins to move to its position in cover.</summary>
     const float AlmostTurned = 20;
 
-    /// <summary>Seconds after a run in which the camera can still finish its movement.</summary>
+    /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
     const float Settling = 0.4f;
 
     /// <summary>Seconds that the camera takes to get behind the unit at the start of a run.</summary>
@@ -43,7 +43,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Seconds that the camera takes to avoid a wall, and to return.</summary>
     const float Leaving = 0.15f, Returning = 0.35f;
 
-    /// <summary>If a corner hides the unit while the camera avoids a wall, the camera jumps forward by this part of its path.</summary>
+    /// <summary>If a corner hides the unit while the camera avoids a wall, _detour grows by this much at a time until the unit is visible.</summary>
     const float CornerStep = 0.05f;
 
     /// <summary>Smallest distance from the camera to a wall behind it, in metres.</summary>
@@ -67,7 +67,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres from the middle of the unit to its side, including its equipment.</summary>
     const float Shoulder = 0.4f;
 
-    /// <summary>Name of an object at the camera's position, for view.quill. It is not a child of the unit, because it would turn with the unit.</summary>
+    /// <summary>Name of an object at the camera's position, for view.quill. The object is not a child of the unit, so it does not turn with the unit.</summary>
     const string Free = "RunEye";
 
     /// <summary>The trail: where the unit has been in this run. The latest point is the last one.</summary>
@@ -192,7 +192,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Starts a run at the position of the main camera. The trail begins there, too, because no wall is between that camera and the unit.</summary>
+    /// <summary>Starts a run with this camera where the main camera is. _trail begins there, too, because no wall hides the unit from that position.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)

@@ -2,7 +2,7 @@ namespace ecs;
 
 public enum StatusEffectState
 {
-    /// <summary>The effect is over. The system removes it in the next frame.</summary>
+    /// <summary>The effect is over, and is removed in the next frame.</summary>
     NONE,
     BLOCKED, IMMUNE, BUSY, WAIT, ACTIVE,
 }

@@ -69,7 +69,7 @@ public struct SpawnedState
     public string? Name;
 }
 
-/// <summary>When the camera changes between first and third person, this moves the point at which the player aims.</summary>
+/// <summary>Moves the player's aim point when the camera changes between first and third person.</summary>
 [AuthoredRecord]
 public struct PersonViewPoints
 {

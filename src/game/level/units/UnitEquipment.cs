@@ -67,7 +67,7 @@ public struct Dresses
         (_worn ??= []).Add((dress, dressEntity));
     }
 
-    /// <summary>Takes a piece of clothing from the unit, but does not destroy its entity.</summary>
+    /// <summary>Takes off a piece of clothing, but does not destroy the entity of the clothing.</summary>
     public readonly void Remove(Entity item)
     {
         if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)

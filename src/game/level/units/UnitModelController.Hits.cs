@@ -30,7 +30,7 @@ public sealed partial class UnitModelController
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
 
-    /// <summary>Bones for the parts of the body that have an equipment slot.</summary>
+    /// <summary>Bones of the parts of the body. Each part is named by its equipment slot.</summary>
     [Authored] List<EquipmentBone> _equipmentSlots = [];
 
     [AuthoredRecord]
@@ -187,7 +187,7 @@ public sealed partial class UnitModelController
         Object.SetLayer(VisibleBodyLayer);
     }
 
-    /// <summary>Moves the player's body back to his position while he gets up, because it fell away from there.</summary>
+    /// <summary>Moves the player's body back to his position while he gets up, because the fall has moved the body away.</summary>
     IEnumerator ComeBack()
     {
         const float seconds = 1.2f;

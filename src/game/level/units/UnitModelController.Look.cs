@@ -14,7 +14,7 @@ public sealed partial class UnitModelController
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
-    /// <summary>Copies of the template's materials that do not change, unlike the renderer's materials.</summary>
+    /// <summary>Unchanged copies of the template's materials, for the original colors.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController
         }
     }
 
-    /// <summary>Gives an enemy a rim light in the color that fits the scene's light, unless the enemy has a color of its own.</summary>
+    /// <summary>Lights a unit as an enemy: with a rim light that fits the scene, unless SetColorMark has set one.</summary>
     [NotForScripts]
     public void SetDanger(bool isDangerous)
     {

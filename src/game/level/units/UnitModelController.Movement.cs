@@ -10,7 +10,7 @@ public sealed partial class UnitModelController
     bool _isSit, _upperBodyDisabled;
     Vector2 _smoothMoveInput;
 
-    /// <summary>Moves the unit. The animation of the legs follows its speed.</summary>
+    /// <summary>Moves the unit. The legs are animated at the agent's speed.</summary>
     NavAgent? _navAgent;
 
     public void SetNavAgent(NavAgent? agent) => _navAgent = agent;

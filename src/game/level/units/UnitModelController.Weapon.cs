@@ -39,7 +39,7 @@ public sealed partial class UnitModelController
         _hands!.Weapon = _gun;
     }
 
-    /// <summary>False to leave the arms free, even if the unit holds something.</summary>
+    /// <param name="has_weapon">False to leave the arms free, even if the unit holds something.</param>
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
     /// <summary>Poses the body for this kind of weapon, whatever is in its hands.</summary>

@@ -88,7 +88,7 @@ public sealed partial class UnitModelController : Component
 
     public void SetSpeed(float value) => _animatorSpeed = value;
 
-    /// <summary>Called by movements at certain moments, such as a step.</summary>
+    /// <summary>Receives an event that a movement raises at a certain moment, such as a step.</summary>
     [NotForScripts]
     public void AnimationEventsListener(string name) => Events.AnimationEventListener(name);
 

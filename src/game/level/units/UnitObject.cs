@@ -27,7 +27,7 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public bool NeedSpawnWeapon => _needSpawnWeapon;
 
-    /// <summary>The unit walks along the children of this object.</summary>
+    /// <summary>Parent of the points along which the unit walks.</summary>
     public Transform? WalkPathContainer => _pathPointsContainer;
 
     public Transform? CombatPoint => _combatPoint;

@@ -3,7 +3,7 @@ namespace ecs;
 
 public struct FilterUnitsRequest()
 {
-    /// <summary>The party that asks.</summary>
+    /// <summary>Party whose own units, allies or enemies are found (see query_party).</summary>
     public EnumParty party_type;
 
     /// <summary>Whether to find the units of party_type itself, of its allies, or of its enemies.</summary>
@@ -11,7 +11,7 @@ public struct FilterUnitsRequest()
 
     public Vector3 target_pos;
 
-    /// <summary>Finds only units that are nearer to target_pos than this, in metres.</summary>
+    /// <summary>Greatest distance of the units from target_pos, in metres.</summary>
     public float radius = float.MaxValue;
     public EnumGetUnitsAliveFilter alive_filter;
     public EnumGetUnitsActiveFilter active_filter;
@@ -43,7 +43,7 @@ public static class Units
         return found;
     }
 
-    /// <summary>Whether a unit fits the filters for active and living units. An object without health counts as alive and as dead.</summary>
+    /// <summary>Whether a unit fits the filters for active and living units. An object without health fits every alive_filter.</summary>
     static bool Matches(Entity unit, in FilterUnitsRequest request)
     {
         bool wantsActive = request.active_filter == EnumGetUnitsActiveFilter.ACTIVE;

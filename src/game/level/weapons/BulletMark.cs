@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Leaves a mark where a bullet has hit. The mark is on the visible surface, not on the simpler collider. Uneven surfaces get no mark.</summary>
 public sealed class BulletMark : Component
 {
-    /// <summary>Greatest distance from the collider to the surface, in metres.</summary>
+    /// <summary>Greatest distance from the collider to the visible surface, in metres.</summary>
     const float Depth = 0.6f;
 
     /// <summary>Metres by which a surface can be uneven and still get a mark.</summary>
@@ -14,7 +14,7 @@ public sealed class BulletMark : Component
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];
 
-    /// <summary>Metres to the side to try, because corrugated walls are flat only in some places.</summary>
+    /// <summary>Metres to the side of the hit at which a mark is tried, because corrugated walls are flat only in some places.</summary>
     static readonly float[] Aside = [0, 0.05f, -0.05f, 0.1f, -0.1f, 0.15f, -0.15f];
 
     [Authored] string _effect = "";

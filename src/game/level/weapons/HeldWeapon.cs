@@ -5,7 +5,7 @@ namespace Demo.Scripts.Runtime.Base
     {
         [Authored] BodyClip? _reloadClip;
 
-        /// <summary>Clips for holding the weapon up and for carrying it. Without a movement in them, the body shows its usual pose.</summary>
+        /// <summary>Clips for holding the weapon up and for carrying it. If a clip has no movement, the body shows its usual pose.</summary>
         [Authored] BodyClip? _aimingClip = new() { Lowers = false }, _overlayPose = new() { Lowers = false };
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;

@@ -77,7 +77,7 @@ public struct ReloadingProgress
     internal static float Advance(float current, float value, float max) => current + value < 0 ? 0 : MathF.Min(current + value, max);
 }
 
-/// <summary>How far the shots of a weapon miss the point that it aims at.</summary>
+/// <summary>How far the shots of a weapon miss the point at which the weapon aims.</summary>
 public struct Scatter
 {
     [NotForScripts] public float Min, Max;
@@ -165,7 +165,7 @@ public struct ShootEvent
     public Entity Shooter;
 }
 
-/// <summary>Lets a script wait until TargetShooter fires or, if this is null, until any unit fires.</summary>
+/// <summary>Lets a script wait until TargetShooter fires. If TargetShooter is not set, a shot of any unit ends the wait.</summary>
 public struct WaitShootEventRequest
 {
     public Entity TargetShooter;

@@ -277,7 +277,7 @@ namespace Korvel.Vosk
         [Authored] bool _doubleHP, _isImmortal;
         [Authored] Collider[] _cols = [];
 
-        /// <summary>Whether the object has colliders and health. Covers get their health from the player's equipment.</summary>
+        /// <summary>Whether the object has colliders and health. A cover always has health.</summary>
         public bool CanBreak => _cols.Length > 0 && HasHealth;
 
         bool HasHealth => _health > 0 || GetComponent<ecs.CoverAuthoringComponent>() != null;

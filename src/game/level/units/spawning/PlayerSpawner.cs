@@ -64,7 +64,7 @@ public static class Script_SpawnPlayer
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
 
-    /// <summary>Adds the health that each piece of clothing gives, without the extra effects of its affixes.</summary>
+    /// <summary>Adds the health that the player's clothes give. Does not add their affixes (extra effects of an item).</summary>
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
     {
         foreach (var slot in equipment.Slots)

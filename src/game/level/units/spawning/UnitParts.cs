@@ -52,7 +52,7 @@ static class UnitParts
         unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
-    /// <summary>Lets the game check whether the camera sees a unit, and lets scripts activate the unit. Not for the player.</summary>
+    /// <summary>Lets the game check whether the camera sees a unit, and lets scripts activate the unit. The player's unit needs neither.</summary>
     public static void SetSeen(Entity unit, Renderer? renderer)
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
@@ -75,7 +75,7 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>Starts a script on an entity of its own, which is destroyed when the script ends. Does nothing if the record names no script.</summary>
+    /// <summary>Starts a script on a new entity, which is destroyed when the script ends. Does nothing if "script" is empty.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
         if (ConfQuillExtensions.IsEmpty(script))
