@@ -1,4 +1,4 @@
-// Start-up, step by step. It waits between the steps, so that the progress bar moves and windows react.
+// The steps of start-up. Frames are drawn between the steps, so that the progress bar moves and windows react.
 using System.Reflection;
 using Korvel.Config;
 using Korvel.Settings;

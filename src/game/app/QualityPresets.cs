@@ -52,7 +52,7 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    /// <summary>Chooses the preset that the remote settings name. Returns false if they name none, or one that does not exist.</summary>
+    /// <summary>Chooses the preset that the remote settings name. Returns false if the settings name no preset, or a preset that does not exist.</summary>
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");

@@ -1,7 +1,7 @@
 // Tags: components without values, which only mark an entity.
 namespace ecs;
 
-/// <summary>Marks a unit in the dark. Its bullets scatter twice as far (weapon.quill).</summary>
+/// <summary>Marks a unit in the dark. The unit's bullets scatter twice as far (weapon.quill).</summary>
 public struct IsNightTag;
 
 /// <summary>Marks the entity of the current level, so that GetLevel finds it.</summary>
@@ -22,7 +22,7 @@ public struct IsAimTag;
 /// <summary>Marks the bullet that kills the last boss of the game, so that HasDeadlyProjectile finds it.</summary>
 public struct DeadlyTag;
 
-/// <summary>Marks an entity that a camera sees. CheckRendererVisibleStateOnCamerasSystem updates it in each frame.</summary>
+/// <summary>Marks an entity that a camera sees. CheckRendererVisibleStateOnCamerasSystem updates the tag in each frame.</summary>
 public struct IsCameraVisibleTag;
 
 /// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when a medic can no longer revive it.</summary>
@@ -48,7 +48,7 @@ public struct LootTag;
 /// <summary>Marks all units except the player, so that GetCanActivateEntities finds them.</summary>
 public struct CanActivateTag;
 
-/// <summary>Marks an entity whose collision area moves along with it.</summary>
+/// <summary>Marks an entity whose collision area moves along with the entity.</summary>
 public struct CollisionAreaSyncPosWithTRSTag;
 
 /// <summary>Marks the helicopter of the boss Kestrel. Nothing reads this tag.</summary>

@@ -53,7 +53,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If one of its own systems asks for this, it happens after all of them have run.</summary>
+    /// <summary>Destroys the world. If one of the world's own systems calls this, the world exists until all its systems have run.</summary>
     public void Destroy()
     {
         InDestroying = true;

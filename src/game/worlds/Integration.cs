@@ -60,7 +60,7 @@ public static class Integration
 
     public static void DisableEntity(Entity entity) => entity.Add<DisabledTag>();
 
-    /// <summary>Destroys an entity, its running script and its scene object. If the object came from a pool, it returns there.</summary>
+    /// <summary>Destroys an entity, its running script and its scene object. An object from a pool returns to the pool instead.</summary>
     public static void DestroyEntity(Entity entity)
     {
         if (!entity.IsAlive)
@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys. Must be set before that system runs, because it is removed after each frame.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. Must be set before that system runs, because the mark lasts one frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

@@ -108,7 +108,7 @@ public sealed class CollisionSystem : EntitySystem
     }
 }
 
-/// <summary>Moves areas along with their objects, if they have CollisionAreaSyncPosWithTRSTag. Does not turn the areas.</summary>
+/// <summary>Moves areas with CollisionAreaSyncPosWithTRSTag along with their objects. Does not turn the areas.</summary>
 public sealed class SyncCollisionAreaWithTRSSystem : EntitySystem
 {
     Filter _rectangles = null!, _circles = null!;

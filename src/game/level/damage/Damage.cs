@@ -35,7 +35,7 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // The script that calculates the damage cannot check this limit, because a shotgun hits several times in one frame.
+        // Checked here and not in the script that calculates a hit: the script does not know the other hits of the frame.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;

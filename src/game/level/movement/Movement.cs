@@ -143,7 +143,7 @@ public sealed class MovementBezierSystem : EntitySystem
     }
 }
 
-/// <summary>Turns an object as if it flew along a cubic curve, but does not move it.</summary>
+/// <summary>Turns an object as if the object flew along a cubic curve, but does not move the object.</summary>
 public struct LookBezier
 {
     public float max_ttl;

@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. While it is on, it moves the unit. While it is off, the unit is an obstacle for other units.</summary>
+    /// <summary>Turns the agent on or off. An active agent moves the unit. Without one, the unit stands still and is an obstacle for others.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Moves its object along a path, by itself or when Move is called.</summary>
+/// <summary>Moves its object along a path: in each frame, or only when Move is called.</summary>
 [ScriptType]
 public sealed class SplineFollower : Component
 {
@@ -8,7 +8,7 @@ public sealed class SplineFollower : Component
 
     [Authored] public SplineComputer? spline;
 
-    /// <summary>True to move by itself, at Speed metres per second.</summary>
+    /// <summary>True to move in each frame, at Speed metres per second.</summary>
     [Authored, NotForScripts] public bool IsFollowing;
     [Authored, NotForScripts] public float Speed = 5;
     [Authored, NotForScripts] public WrapMode Wrap;
@@ -24,7 +24,7 @@ public sealed class SplineFollower : Component
     /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
-    /// <summary>Raised when the object has passed junctions. The list has them in the order in which they were passed, with their control points.</summary>
+    /// <summary>Raised when the object has passed junctions. The list is in the order of passing. Point is the junction's control point on the path.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
     [NotForScripts]

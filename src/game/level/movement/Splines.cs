@@ -15,7 +15,7 @@ public struct DTPathConnector
 
 public struct DTPathFollower
 {
-    /// <summary>Metres per second by which the speed can change in one second.</summary>
+    /// <summary>In metres per second squared.</summary>
     const float Acceleration = 6;
 
     float _splineLength;
@@ -36,7 +36,7 @@ public struct DTPathFollower
         set => Follower!.Turn = value;
     }
 
-    /// <summary>Returns a rotation that looks along the path, without its slope.</summary>
+    /// <summary>Returns the horizontal direction of the path, as a rotation.</summary>
     public readonly Quaternion GetPathRotation() =>
         Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
 

@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>Draws lines and shapes into a level, for developers. Without a duration, they stay for one frame.</summary>
+/// <summary>Draws lines and shapes into a level, for developers. Without a duration, a shape stays for one frame.</summary>
 public static class DebugDraw
 {
     public enum Plane { XY, XZ, YZ }

@@ -23,7 +23,7 @@ namespace Korvel.Vosk
     {
         const float Roll = 1.25f, Seconds = 0.2f;
 
-        /// <summary>Strength of the small shake in degrees. 0 turns it off.</summary>
+        /// <summary>Strength of the small shake in degrees. If 0, there is no small shake.</summary>
         [Authored] float _smallShake;
 
         public void SmallShake()

@@ -57,7 +57,7 @@ public struct TRS(Transform? tfm)
 
     public readonly Transform? FindChild(string name) => tfm!.FindRecursive(name);
 
-    /// <summary>Returns the child with this name, or the transform itself if there is none.</summary>
+    /// <summary>Returns the child with this name. If there is none, returns the transform itself.</summary>
     public readonly Transform GetChild(string name) => tfm!.FindRecursive(name) ?? tfm!;
 
     public readonly Vector3 GetChildPos(string name) => GetChild(name).Position;
@@ -98,7 +98,7 @@ public struct RB
         set => rb!.IsKinematic = value;
     }
 
-    /// <summary>Highest speed at which the body is pushed out of something that it overlaps.</summary>
+    /// <summary>Highest speed at which physics pushes the body out of another body, if the two overlap.</summary>
     public readonly float maxDepenetrationVelocity
     {
         get => rb!.MaxDepenetrationVelocity;

@@ -3,7 +3,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>Kills units on which it falls.</summary>
+/// <summary>An object that kills the units on which it falls.</summary>
 public sealed class DamagingProp : Component
 {
     const float SlowestFall = -3;
@@ -55,7 +55,7 @@ public sealed class DamagingProp : Component
     }
 }
 
-/// <summary>Breaks into its pieces when something runs into it.</summary>
+/// <summary>A wall that breaks into pieces when something runs into it.</summary>
 public sealed class DestructibleWall : Component
 {
     const float Strength = 200;
@@ -105,7 +105,7 @@ public sealed class TriggerZone : Component
 
     public event Action<Collider>? OnTrigger;
 
-    /// <summary>Returns a different color for each zone, so that developers can tell them apart.</summary>
+    /// <summary>Returns a different color for each zone, so that developers can tell the zones apart.</summary>
     public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),
@@ -118,7 +118,7 @@ public sealed class TriggerZone : Component
     protected override void OnTriggerEntered(Collider other) => OnTrigger?.Invoke(other);
 }
 
-/// <summary>Stops the effects of rain and snow while they are in its area.</summary>
+/// <summary>An area in which the effects of rain and snow stop.</summary>
 public sealed class WeatherFXBlocker : Component
 {
     const string Weather = "WeatherFX";
@@ -159,7 +159,7 @@ public sealed class Spawner : Component
     protected override void OnFirstRun() => Assets.Create(_player).Transform.Position = Transform.Position;
 }
 
-/// <summary>Follows the position of its target, but does not turn with it.</summary>
+/// <summary>Moves along with a target, but does not turn with the target.</summary>
 public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;

@@ -1,7 +1,7 @@
 // Small components that designers add to objects in scenes and templates.
 namespace Korvel
 {
-    /// <summary>Moves its object along with the camera, but does not turn it. Used for falling snow, for example.</summary>
+    /// <summary>Moves its object along with the camera, but does not turn the object. Used for falling snow, for example.</summary>
     public sealed class FollowCamera : Component
     {
         /// <summary>Offset from the camera along the camera's own axes.</summary>
@@ -119,7 +119,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Lets developers test aiming: turns a unit to its target without tilting it.</summary>
+    /// <summary>Lets developers test aiming: turns a unit to its target, but does not tilt the unit.</summary>
     public sealed class TestAngle : Component
     {
         [Authored] bool _enable;

@@ -41,7 +41,7 @@ public struct CheckVisibleState
     }
 }
 
-/// <summary>Keeps IsCameraVisibleTag up to date: only entities that a camera sees have it.</summary>
+/// <summary>Gives IsCameraVisibleTag to the entities that a camera sees, and takes it from all others.</summary>
 public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
 {
     Filter _seen = null!;

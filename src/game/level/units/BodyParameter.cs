@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Names of parameters in a body's animator. Content and scripts can set others, too. Triggers can also have names of movements, which they play.</summary>
+/// <summary>Names of a body's animator parameters. Content and scripts can set others, too. A trigger with a movement's name plays that movement.</summary>
 static class BodyParameter
 {
     public const string Moving = "moving", MoveX = "moveX", MoveY = "moveY", MoveMultiplier = "MoveMultiplier",

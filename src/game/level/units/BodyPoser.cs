@@ -86,7 +86,7 @@ sealed class BodyPoser
     /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" says which one is played.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements for deaths. The animator's parameter "Death" says which one is played. If it is 0, DeathFrom chooses one.</summary>
+    /// <summary>Movements for deaths. The animator's parameter "Death" says which one is played. If "Death" is 0, DeathFrom chooses a movement.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
@@ -124,7 +124,7 @@ sealed class BodyPoser
     /// <summary>How far hits move the body. 1 is normal for enemies.</summary>
     public float Flinching { get; init; } = 1;
 
-    /// <summary>Whether the unit is at a low cover, over which it shoots.</summary>
+    /// <summary>Whether the unit is at a low cover and shoots over this cover.</summary>
     public bool IsBehindLowCover { get; set; }
 
     public bool IsDead { get; private set; }
@@ -138,7 +138,7 @@ sealed class BodyPoser
 
     public bool IsAtEase { get; set; }
 
-    /// <summary>Metres that the unit still has to run. Very large if it has no path.</summary>
+    /// <summary>Metres that the unit still has to run. Very large if the unit has no path.</summary>
     public float DistanceLeft { get; set; } = float.MaxValue;
 
     /// <summary>Whether the unit has little health left.</summary>
@@ -362,7 +362,7 @@ sealed class BodyPoser
             _figure.SetPose(_name, seconds);
     }
 
-    /// <summary>Lets a hiding unit look over its cover from time to time. Returns whether it is doing so.</summary>
+    /// <summary>Lets a hiding unit look over its cover from time to time. Returns whether the unit is looking now.</summary>
     bool LooksOver(float time)
     {
         if (_posture.Shows != "hide" || _figure.IsUpperMoving)
@@ -390,7 +390,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays the movement for a trigger. Scripts can play any movement by setting a trigger with its name.</summary>
+    /// <summary>Plays the movement for a trigger. Scripts can play any movement by setting a trigger with the movement's name.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)

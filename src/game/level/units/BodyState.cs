@@ -1,4 +1,4 @@
-// What the game last told a body to do. BodyPoser turns this into a pose.
+// The last instructions from scripts to a body. BodyPoser chooses the pose that fits them.
 namespace Korvel.Vosk;
 
 public enum ActionState

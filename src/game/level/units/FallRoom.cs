@@ -46,7 +46,7 @@ static class FallRoom
         return null;
     }
 
-    /// <summary>Returns how a unit falls onto the low cover in front of it: with its arms or, on a deep cover, with its chest. Null if it cannot.</summary>
+    /// <summary>Returns how a unit falls onto the low cover ahead: with its arms or, on a deep cover, with its chest. Null if the unit cannot.</summary>
     public static Fall? FindOnCover(Transform body)
     {
         int walls = Layers.MaskOf("Wall");

@@ -25,7 +25,7 @@ public struct HealthView
 {
     [NotForScripts] public List<BaseStatBar>? Views;
 
-    /// <summary>A window may destroy its bar before the unit is destroyed. Such bars are removed here.</summary>
+    /// <summary>Without the bars that their windows have already destroyed.</summary>
     readonly List<BaseStatBar> Bars
     {
         get

@@ -85,14 +85,14 @@ public sealed class LoseCameraAnchor : Component
         Transform.Position = _start;
     }
 
-    /// <summary>Returns how much of the line from the chest to the camera is free of walls: 1 is all of it. Returns at least Nearest.</summary>
+    /// <summary>Returns the part of the line from the chest to the camera that is free of walls, from Nearest to 1.</summary>
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);
         return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
-    /// <summary>Chooses the direction that shows most of the body. Once the camera has arrived, it changes only to a direction that shows more.</summary>
+    /// <summary>Chooses the direction that shows most of the body. A camera that has arrived keeps its direction unless another one shows more.</summary>
     void ChooseDirection(ISkin body)
     {
         int least = _approached < 1 ? int.MaxValue : CountHidden(body, _wanted);

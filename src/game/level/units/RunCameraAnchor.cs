@@ -16,7 +16,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Highest speed if the camera has to finish its turn before the unit arrives, in degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run at which the camera turns to the direction of the cover, if it has not done so before.</summary>
+    /// <summary>Metres before the end of a run at which the camera turns to the direction of the cover, unless it has already turned.</summary>
     const float LastMetres = 8;
 
     /// <summary>Degrees between the run and the cover's direction. Below this angle, the camera looks in the cover's direction from the start.</summary>
@@ -127,7 +127,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Whether the camera has to stay where it is for a moment after a run, because it was avoiding a wall when the run ended.</summary>
+    /// <summary>Whether the camera has to wait for a moment after a run. This is so if the camera was avoiding a wall when the run ended.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -177,7 +177,7 @@ public sealed class RunCameraAnchor : Component
         }
     }
 
-    /// <summary>Whether the camera can look in this direction until the end of the run. It cannot if a wall would then hide the unit.</summary>
+    /// <summary>Whether the unit stays visible until the end of the run if the camera looks in this direction.</summary>
     bool HasRoom(Vector3 direction, Vector3 unit, NavAgent runner)
     {
         var offset = Vector3.Transform(_offset, Maths.LookRotation(direction));
@@ -308,7 +308,7 @@ public sealed class RunCameraAnchor : Component
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
     }
 
-    /// <summary>Returns the cover to which the unit runs. Null if it runs to something else.</summary>
+    /// <summary>Returns the cover to which the unit runs. Null if the unit does not run to a cover.</summary>
     ecs.CoverLink? FindCover()
     {
         var unit = Transform.Parent!.GetComponentInChildren<UnitModelController>()?.Unit ?? default;

@@ -42,7 +42,7 @@ public struct Party
 {
     [Authored] public EnumParty type;
 
-    /// <summary>All parties on the same side as this one. A party that belongs to both sides counts as bad.</summary>
+    /// <summary>All parties on the same side as this party. A party that belongs to both sides counts as bad.</summary>
     public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
 
     public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;
@@ -124,7 +124,7 @@ public struct Kidnapper
     public Entity Hostage;
 }
 
-/// <summary>Links a unit to the level's goal of keeping it alive.</summary>
+/// <summary>Links a unit to the level's goal of keeping this unit alive.</summary>
 public struct TeammateLevelGoalLink
 {
     [NotForScripts] public TeammateLevelGoal? Goal;

@@ -115,7 +115,7 @@ public sealed partial class UnitModelController
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
-        FallDown(data.Force);                   // necessary even if no animation fits, or the dead unit would stay on its feet
+        FallDown(data.Force);                   // even if no animation fits: otherwise the dead unit would stay on its feet
     }
 
     /// <summary>Makes the body fall where there is room for it.</summary>

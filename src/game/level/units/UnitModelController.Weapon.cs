@@ -42,7 +42,7 @@ public sealed partial class UnitModelController
     /// <param name="has_weapon">False to leave the arms free, even if the unit holds something.</param>
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
-    /// <summary>Poses the body for this kind of weapon, whatever is in its hands.</summary>
+    /// <summary>Poses the body for this kind of weapon, even if the unit holds another kind.</summary>
     public void SetWeaponPose(EnumItemType type)
     {
         _state.HeldAs = type;
@@ -61,7 +61,7 @@ public sealed partial class UnitModelController
     /// <param name="time">Speed of the reload. 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    /// <summary>Shows a shot: with the weapon's own movement or, without one, with a recoil.</summary>
+    /// <summary>Shows a shot with the weapon's own movement. If the weapon has none, shows a recoil.</summary>
     public void SetShooting()
     {
         var clip = Gun.ShotClip;
@@ -145,7 +145,7 @@ public sealed partial class UnitModelController
 
     void InitFPS() => StartRoutine(LowerEmptyHands());
 
-    /// <summary>Waits one frame. If the unit has no weapon by then, this lowers its arms.</summary>
+    /// <summary>Lowers the unit's arms if the unit still has no weapon in the next frame.</summary>
     IEnumerator LowerEmptyHands()
     {
         yield return null;

@@ -43,7 +43,7 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Renderer? Renderer => _renderer;
 
-    /// <summary>The animated figure. Null for a body without one.</summary>
+    /// <summary>Null for a body without an animated figure.</summary>
     [NotForScripts]
     public ISkin? Skin => _poser?.Figure;
 

@@ -2,7 +2,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>The scene object of a unit. If a level's scene contains it, its fields say which unit to create.</summary>
+/// <summary>The scene object of a unit. In the scene of a level, the fields of this object say which unit to create.</summary>
 public sealed class UnitObject : ConvertToEntityBase
 {
     [Authored, SheafConfig(typeof(ProtoUnit))] string _alias = "";

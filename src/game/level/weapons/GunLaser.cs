@@ -43,7 +43,7 @@ namespace ecs
     {
         public GunLaser? GunLaser;
 
-        /// <summary>Does not destroy the laser it had before.</summary>
+        /// <summary>Does not destroy the previous laser.</summary>
         public void Create(string path) => GunLaser = Assets.Create<GunLaser>(path);
     }
 }

@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>A projectile that flies straight on. It tells scripts what it will hit in the next frame, but does not stop there by itself.</summary>
+/// <summary>A projectile that flies straight on, even through objects. Before a hit, scripts get an event and can stop the projectile.</summary>
 public sealed class ProjectileMover : Component
 {
     Vector3 _force, _delta;

@@ -1,7 +1,7 @@
 // Small movements of weapons while they are held or fired.
 namespace Korvel.Vosk;
 
-/// <summary>Is called at each shot of its weapon.</summary>
+/// <summary>A component of a weapon that reacts to each shot.</summary>
 public interface IFireListener
 {
     void OnFire();
@@ -41,7 +41,7 @@ public sealed class Spinner : Component
     protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);
 }
 
-/// <summary>Moves its object slightly around its position.</summary>
+/// <summary>Lets its object tremble slightly.</summary>
 public sealed class Wiggle : Component
 {
     [Authored] public Vector3 Amplitude = new(0.004f);
@@ -96,7 +96,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>Turns the weapon toward _targetAngle. With t = 1 it gets there at once, with 0.5 it turns by half of the remaining angle.</summary>
+    /// <summary>Turns the weapon toward _targetAngle. With t = 0.5, the weapon turns by half of the remaining angle, with 1 by all of it.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);
@@ -163,7 +163,7 @@ public sealed class ChaingunFireFX : Component, IFireListener
     }
 }
 
-/// <summary>Keeps its object turned in the direction in which the camera looks.</summary>
+/// <summary>Turns its object to the same direction as the camera, in each frame.</summary>
 public sealed class LookAtCamera : Component
 {
     protected override void OnUpdate()

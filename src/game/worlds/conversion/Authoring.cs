@@ -295,7 +295,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Keeps a list of the entities inside the colliders of its object.</summary>
+    /// <summary>Keeps a list of the entities that are inside the object's colliders.</summary>
     public sealed class EntitiesInTriggerAC : EntityAuthoringComponent<ecs.EntitiesInTrigger>
     {
         readonly List<Entity> _entities = [];

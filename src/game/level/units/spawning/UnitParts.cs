@@ -92,7 +92,7 @@ static class UnitParts
             part.Process(unit);
     }
 
-    /// <summary>Creates an object at the position of another one, but not as its child.</summary>
+    /// <summary>Creates an object at the position of "spot", but not as a child of "spot".</summary>
     public static Transform CreateAt(string template, Transform? spot)
     {
         var made = Assets.Create<SceneObject>(template, spot).Transform;
