@@ -15,7 +15,7 @@ public sealed class WarningIndicator : Component
 
     float _warnTime, _passed;
 
-    /// <summary>Whether the attack is still to come.</summary>
+    /// <summary>Whether the attack has not begun yet.</summary>
     public bool IsWarning => _passed < _warnTime;
 
     public bool IsPlaying => _mainParticle.IsPlaying;

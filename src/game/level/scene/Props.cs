@@ -30,7 +30,7 @@ public sealed class DamagingProp : Component
         var unit = other.GetComponentInParent<EntityProvider>()?.Entity ?? default;
         if (!unit.Has<ecs.UnitView>() || _rb.Velocity.Y > SlowestFall)
             return;
-        if (!_met.Add(unit))                // a unit has several colliders
+        if (!_met.Add(unit))                // a unit has several colliders, but is hit only once
             return;
         var health = unit.Get<ecs.Health>();
         unit.World!.NewEntity().Set(new ecs.DamageEvent

@@ -9,7 +9,7 @@ public struct Spawner
 
     public readonly Vector3 GetRandomPointOnCollider() => _spawnCollider!.GetPointOnCollider();
 
-    /// <summary>Creates an object at a random point of the collider.</summary>
+    /// <summary>Creates an empty object at a random point inside the collider.</summary>
     public readonly Transform GetTransformOnCollider()
     {
         var point = new SceneObject("Spawn point").Transform;

@@ -1,5 +1,5 @@
-// Chooses the pose or movement that shows what a unit is doing. The table of postures covers everything that lasts; short actions such
-// as a jump or a death interrupt it.
+// Chooses the pose or movement that shows what a unit is doing. Lasting poses come from the table Postures. Short actions, such as
+// a jump or a hit, interrupt these poses.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -14,7 +14,7 @@ sealed class BodyPoser
     /// <summary>Degrees by which a loosely held weapon can lag behind the unit's aim.</summary>
     const float MostSway = 2.5f;
 
-    /// <summary>Degrees by which a loosely held weapon moves while the aim rests.</summary>
+    /// <summary>Degrees by which a loosely held weapon moves while the aim does not change.</summary>
     const float Drift = 0.35f;
 
     /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
@@ -280,7 +280,7 @@ sealed class BodyPoser
             Choose(time);
         Duck(time);
 
-        // The aim and the recoil fade in and out with the pose, or the weapon would jump.
+        // The aim and the recoil fade in and out with the pose. Otherwise the weapon would jump.
         bool points = IsAiming && !_isActing && Held != Arms.Blade;
         _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
         var aim = Sway(time) * _look;

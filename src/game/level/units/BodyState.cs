@@ -75,7 +75,7 @@ public sealed class BodyState
     /// <summary>True to hold the weapon up, false to carry it. If null, the unit holds the weapon up while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Poses and movements that this kind of unit does not use, each with the one that it shows instead.</summary>
+    /// <summary>Replaces poses and movements: the key is the usual one, the value is what this kind of unit shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
     /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>
 /// Follows a running unit with the camera. The camera looks straight from the start of the run to its end, so that it does not swing
-/// at every corner of the path. On the last metres, it moves to the position that it has in the unit's cover.
+/// at every corner of the path. On the last metres, the camera moves to its position for the unit's cover.
 /// </summary>
 /// <remarks>
 /// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
@@ -13,7 +13,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees per second by which the camera turns.</summary>
     const float Turning = 120;
 
-    /// <summary>Highest speed if the camera has to finish its turn before the unit arrives, in degrees per second.</summary>
+    /// <summary>Highest turning speed, for a camera that has to finish its turn before the unit arrives. In degrees per second.</summary>
     const float FastestTurning = 300;
 
     /// <summary>Metres before the end of a run at which the camera turns to the direction of the cover, unless it has already turned.</summary>
@@ -58,7 +58,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14.</summary>
+    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14 degrees.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -261,7 +261,7 @@ public sealed class RunCameraAnchor : Component
         return Physics.Raycast(head, camera - head, out _, Vector3.Distance(head, camera) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>Returns the point that the unit has passed this many metres ago, at the height of the camera.</summary>
+    /// <summary>Returns the point of the trail that is this many metres behind the unit, at the height of the camera.</summary>
     Vector3 PointOnTrail(Vector3 unit, float metres)
     {
         var at = unit;

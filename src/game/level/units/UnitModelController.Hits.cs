@@ -118,7 +118,7 @@ public sealed partial class UnitModelController
         FallDown(data.Force);                   // even if no animation fits: otherwise the dead unit would stay on its feet
     }
 
-    /// <summary>Makes the body fall where there is room for it.</summary>
+    /// <summary>Makes the body fall in a direction that has enough room.</summary>
     void FallDown(Vector3 force)
     {
         if (_poser == null)

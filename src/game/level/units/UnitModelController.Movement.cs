@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Poses that this kind of unit does not use, each with the one that it shows instead. A name with "~" is a movement.</summary>
+    /// <summary>Replaces poses: the key is the usual pose, the value is what this kind of unit shows instead. A name with "~" is a movement.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

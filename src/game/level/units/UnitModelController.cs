@@ -33,7 +33,7 @@ public sealed partial class UnitModelController : Component
     Renderer? _renderer;
     AnimEvents? _animEvents;
 
-    /// <summary>Only for scripts. The body does not use it.</summary>
+    /// <summary>Only scripts use this value. The body ignores it.</summary>
     public EnumHighlightType HighlightType;
 
     /// <summary>Finds what is in front of the unit. Null if the body has no sensor.</summary>
