@@ -1,4 +1,4 @@
-// The parts of the running game that all code reaches through G. Start-up creates them one after the other.
+// The parts of the running game that all code reaches through G. Start-up creates most of them.
 using Korvel.Config;
 using quill;
 

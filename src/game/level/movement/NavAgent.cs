@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. An active agent moves the unit. Without one, the unit stands still and is an obstacle for others.</summary>
+    /// <summary>Turns the agent on or off. An active agent moves the unit. While the agent is off, the unit is an obstacle for other units.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;
