@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Metres ahead and to the side where another runner is in the way, and the speed at which this one then moves aside.</summary>
+    /// <summary>Metres ahead and to the side. An agent moves aside if another one is nearer than this. The last value is its speed then.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -54,7 +54,7 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    /// <summary>Plans the path again if it leads through a person who has just stopped there.</summary>
+    /// <summary>Plans the path again if a person who has just stopped blocks it.</summary>
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;

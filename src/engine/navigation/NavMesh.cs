@@ -154,7 +154,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // this is a corner of a person; corners of walls were checked before
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // corners around people can be inside a wall; those of walls were checked before
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;

@@ -11,7 +11,7 @@ public abstract partial class EngineObject
 
     readonly int _id = Interlocked.Increment(ref _lastId);
 
-    /// <summary>Set at the end of the frame in which <see cref="Destroy"/> was called, not at once.</summary>
+    /// <summary>Whether the object is destroyed. After <see cref="Destroy"/>, this stays false until the end of the frame.</summary>
     internal bool Destroyed { get; set; }
 
     public virtual string Name { get; set; } = "";

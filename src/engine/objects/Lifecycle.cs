@@ -12,7 +12,7 @@ sealed class Lifecycle(Host host)
     readonly List<EngineObject> _toDestroy = [];
     readonly List<(double Time, EngineObject Subject)> _toDestroyLater = [];
 
-    /// <summary>Updates whether an object and everything below it is active, and calls the callbacks that follow from it.</summary>
+    /// <summary>Updates whether an object and everything below it is active. Calls OnCreated, OnEnabled and OnDisabled where this has changed.</summary>
     public void Refresh(SceneObject subject)
     {
         bool isAboveActive = subject.Transform.Parent is { } parent ? parent.Object.ActiveInScene : subject.OwnScene != null;
@@ -122,7 +122,7 @@ sealed class Lifecycle(Host host)
         {
             var root = subject as SceneObject ?? ((Transform)subject).Object;
             if (root.IsBeingDestroyed)
-                return;                         // it is already being destroyed, and a callback destroys it again
+                return;                         // one of its last callbacks tries to destroy it again
             root.IsBeingDestroyed = true;
             root.SetActive(false);
             NotifyDestroyed(root);

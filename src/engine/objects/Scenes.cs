@@ -37,7 +37,7 @@ public sealed class SceneLoad
 
     public bool IsDone { get; internal set; }
 
-    /// <summary>While it is false, the scene is not put in place: <see cref="Progress"/> stays at 0.9.</summary>
+    /// <summary>Whether the scene may appear as soon as it is loaded. If false, loading waits until this is set to true.</summary>
     public bool AllowActivation { get; set; } = true;
 
     public Scene? Scene { get; internal set; }
@@ -115,7 +115,7 @@ sealed class SceneList
 
     public List<Scene> Loaded { get; } = [];
 
-    /// <summary>The scene that new objects join. Before any scene is loaded, it is an empty one without a name.</summary>
+    /// <summary>The scene that new objects join. Until the first scene is loaded, this is an empty scene without a name.</summary>
     public Scene Active { get; set; }
 
     public IEnumerable<SceneObject> Roots() =>

@@ -67,7 +67,7 @@ public class Transform : Component, IEnumerable<Transform>
         get { Refresh(); return _scale; }
     }
 
-    /// <summary>Setting it turns the object in this direction and keeps it upright.</summary>
+    /// <summary>The direction of the object's z axis. When it is set, the object turns there and stays upright.</summary>
     public Vector3 Forward
     {
         get => Vector3.UnitZ.Turned(Rotation);

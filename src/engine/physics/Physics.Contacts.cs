@@ -143,7 +143,7 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether others can collide with this part. A body that physics moves collides as a whole, so its single colliders do not count.</summary>
+        /// <summary>Whether this body or collider can collide. The colliders of a falling body cannot, because the body collides as a whole.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

@@ -9,7 +9,7 @@ using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
 
-/// <summary>The place where a ray hits a collider. The default value means that it hits nothing.</summary>
+/// <summary>A point where a ray hits a collider. The default value stands for a ray that hits nothing.</summary>
 public readonly record struct RayHit(Collider? Collider, Vector3 Point, float Distance)
 {
     public bool IsHit => Collider is not null;

@@ -103,7 +103,7 @@ public sealed class RigidBody : Component
         _body = null;
     }
 
-    /// <summary>Has to be called when the body gets or loses a collider.</summary>
+    /// <summary>Rebuilds the shape of the body before the next physics step. Has to be called when the body gets or loses a collider.</summary>
     internal void Reshape() => _isReshaped = true;
 
     internal void BeforeStep()

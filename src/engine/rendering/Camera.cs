@@ -29,10 +29,10 @@ public sealed class RenderTexture(int width = 256, int height = 256, string file
 /// <summary>Screen points are in pixels from the lower left corner. Viewport points go from 0 to 1. In both, z is the distance from the camera.</summary>
 public sealed class Camera : Component
 {
-    /// <summary>Whether it shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
+    /// <summary>Whether this camera shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>The main camera with the highest priority is visible. Above 0, it replaces the game's view, and virtual cameras do not move it.</summary>
+    /// <summary>Only the main camera with the highest priority is shown. Virtual cameras move a main camera only if its priority is 0.</summary>
     [Authored] public int Priority;
 
     /// <summary>Vertical angle in degrees.</summary>
@@ -121,10 +121,10 @@ public sealed class VirtualCamera : Component
     [Authored] public float FieldOfView = 43;
     [Authored] public float Far = 420;
 
-    /// <summary>Whether it turns together with <see cref="Follow"/>.</summary>
+    /// <summary>Whether the camera turns together with <see cref="Follow"/>.</summary>
     [Authored] public bool TakesRotation = true;
 
-    /// <summary>Seconds that it takes to catch up with <see cref="Follow"/>, roughly. 0 for no delay.</summary>
+    /// <summary>Seconds that the camera takes to catch up with <see cref="Follow"/>, roughly. 0 for no delay.</summary>
     [Authored] public float Damping;
 
     /// <summary>Metres behind <see cref="Follow"/>.</summary>
@@ -164,7 +164,7 @@ public sealed class VirtualCamera : Component
     }
 }
 
-/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> has an entry for the two.</summary>
+/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> has an entry for this change.</summary>
 public sealed class CameraDirector
 {
     readonly List<VirtualCamera> _active = [];
@@ -246,7 +246,7 @@ public sealed class CameraDirector
         Settled?.Invoke();
     }
 
-    /// <summary>Returns a random number from −1 to 1. It does not use <see cref="Dice"/>, so that what is only visible cannot change a fight.</summary>
+    /// <summary>Returns a random number from −1 to 1. Does not use <see cref="Dice"/>, so that camera shake has no influence on the fight.</summary>
     float Luck()
     {
         _luck = _luck * 747796405 + 2891336453;

@@ -11,13 +11,13 @@ public sealed class ColorGrade : Component
     /// <summary>A color over the whole world. Its alpha says how strong it is.</summary>
     [Authored] public Color Veil = new(1, 1, 1, 0);
 
-    /// <summary>Seconds to fade in, to stay, and to fade out. If the last one is 0, it stays while the component is active.</summary>
+    /// <summary>Seconds to fade in, to stay, and to fade out. If "Goes" is 0, the colors stay changed while the component is active.</summary>
     [Authored] public float Comes = 0.1f, Stays, Goes;
 
-    /// <summary>Whether it takes as long in slow motion as at normal speed.</summary>
+    /// <summary>Whether the fades take as long in slow motion as at normal speed.</summary>
     [Authored] public bool IgnoresTimeScale;
 
-    /// <summary>From 0 to 1: how far it is faded in.</summary>
+    /// <summary>From 0 to 1: how far the change of colors is faded in.</summary>
     public float Strength
     {
         get
@@ -43,7 +43,7 @@ public sealed class ColorGrades
 {
     internal List<ColorGrade> All { get; } = [];
 
-    /// <summary>Combines all color grades: returns the saturation that is left, and the strongest veil.</summary>
+    /// <summary>Combines all color grades: multiplies their saturations, and takes the strongest <see cref="ColorGrade.Veil"/>.</summary>
     public (float Saturation, Color Veil) Sum()
     {
         float saturation = 1;

@@ -24,7 +24,7 @@ public sealed class RunningEffect
 
     public bool Loops { get; init; }
 
-    /// <summary>If it is set, the sprites start all over this figure and not at one point.</summary>
+    /// <summary>The figure that the effect covers, such as a burning enemy. Null if all sprites start at one point.</summary>
     public FigureBody? Body { get; set; }
 
     /// <summary>The surface that the effect lies on, such as a wall with a bullet hole. The effect ends when this is destroyed or inactive.</summary>
@@ -38,7 +38,7 @@ public sealed class RunningEffect
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>Whether <see cref="Reach"/> is the length of the object where the effect starts.</summary>
+    /// <summary>Whether to set <see cref="Reach"/> to the length of <see cref="Start"/> (its scale along z).</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -138,7 +138,7 @@ public sealed class ParticleSystem : Component
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>
     [Authored] public float Lifetime, StartDelay;
 
-    /// <summary>If it is set, the sprites start all over this figure, such as flames, and not at the object.</summary>
+    /// <summary>The figure that the effect covers, for example with flames. Null if all sprites start at the object.</summary>
     [Authored]
     public FigureBody? Body
     {
@@ -173,7 +173,7 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>Ends the effect. One that neither loops nor moves with the object still plays to its end.</summary>
+    /// <summary>Ends the effect. If it neither loops nor moves with the object, it still plays to its end.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)

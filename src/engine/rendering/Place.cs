@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no box if they are lower than the first value, or as low as that and thinner than the second, such as ropes.</summary>
+    /// <summary>Metres. Props get no box if their top is below the first value. Nor do ropes, which are flatter than the first value and narrower than the second.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -39,7 +39,7 @@ public sealed class Place : Component
     /// <summary>Whether a simplified version is enough, because the place is needed soon. If the complete one already exists, it is used instead.</summary>
     [Authored] public bool IsSketch;
 
-    /// <summary>Whether it can be drawn at once. See <see cref="PlaceList.UpcomingPlaces"/>.</summary>
+    /// <summary>Whether the place can be drawn at once. See <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public bool IsReady { get; set; }
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
@@ -68,7 +68,7 @@ public sealed class Place : Component
     {
         if (line.Text("solid") == "no" || box.Min.X > box.Max.X)
             return;
-        // In tables, forward is −z; in scenes it is +z.
+        // Forward is −z in content tables and +z in scenes.
         Matrix4x4.Decompose(frame, out var scale, out var turn, out _);
         scale = Vector3.Abs(scale);
         var middle = Vector3.Transform(box.Center, frame) * new Vector3(1, 1, -1);
@@ -132,7 +132,7 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>The lighting before <see cref="Light"/>, for the time in which one changes into the other.</summary>
+    /// <summary>The lighting that <see cref="Light"/> replaces. The two are mixed while one changes into the other.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 

@@ -73,7 +73,7 @@ public sealed class Renderer : Component
     /// <summary>0 draws all details; 1 and 2 draw fewer triangles, for objects that are always far away.</summary>
     [Authored] public int Coarse;
 
-    /// <summary>Order of flat objects in the same plane: the highest is on top. If their <see cref="SortingLayer"/> differs, that name decides.</summary>
+    /// <summary>Flat objects in the same plane are sorted by the name of their layer, then by this number. The last one is on top.</summary>
     [Authored] public int SortingOrder;
     [Authored] public string SortingLayer = "";
 
@@ -120,7 +120,7 @@ public sealed class Renderer : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
 }
 
-/// <summary>Makes a hole from the shape on its object. Masked renderers are visible through it if their order is between the two values.</summary>
+/// <summary>Turns the shape on its object into a hole. The hole shows masked renderers whose sorting order is between the two values.</summary>
 public sealed class SpriteMask : Component
 {
     [Authored] public int BackSortingOrder, FrontSortingOrder;

@@ -17,6 +17,6 @@ public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vec
     static SpriteShape ReadShape(TableLine line) =>
         Enum.TryParse<SpriteShape>(line.Word, ignoreCase: true, out var shape) ? shape : throw line.Wrong("there is no such sprite");
 
-    /// <summary>Converts a direction from tables, where forward is −z, to scenes, where it is +z.</summary>
+    /// <summary>Mirrors a direction along z, because forward is −z in content tables and +z in scenes.</summary>
     static Vector3 Turned(Vector3 direction) => direction with { Z = -direction.Z };
 }

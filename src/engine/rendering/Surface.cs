@@ -39,7 +39,7 @@ public sealed class Surface : Component
         var mesh = new MeshBuilder();
         mesh.Brush.Coarse = _coarse;
         new ShapeReader(mesh).Draw(_line, _frame);
-        return Array.ConvertAll(mesh.Points(), static point => point with { Z = -point.Z });      // in tables, forward is −z
+        return Array.ConvertAll(mesh.Points(), static point => point with { Z = -point.Z });      // forward is −z in content tables and +z in scenes
     }
 }
 

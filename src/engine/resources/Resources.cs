@@ -1,5 +1,5 @@
-// Loads templates, icons, sounds and shared data by path. Paths come from scripts and design data, so they are looked up in an
-// index. None of them can lead to a file outside the content.
+// Loads templates, icons, sounds and shared data by path. Paths come from scripts and design data.
+// They are looked up in an index, so they cannot lead to a file outside the content.
 namespace Korvel.Engine;
 
 /// <summary>A loaded resource that is not a scene object. Loading the same path again returns the same asset.</summary>

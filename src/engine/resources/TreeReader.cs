@@ -203,7 +203,7 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // A struct is copied into its owner. So each reference that is set in it later has to copy it again.
+            // The owner gets a copy of a struct. So when a reference inside the struct is set later, the owner needs a new copy.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);
@@ -260,7 +260,7 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
-    /// <summary>Reads the position and size of an element. What is below "wide" replaces them on a screen that is wider than high.</summary>
+    /// <summary>Reads the position and size of an element. The values below "wide" replace them on a screen that is wider than high.</summary>
     static void ReadRect(RectTransform rect, YamlMappingNode node, string file)
     {
         if (node.Children.ContainsKey("scale"))

@@ -1,10 +1,10 @@
 // A lighting from content/daylight.txt: sun, sky, fog and color correction. Light is linear
-// and can exceed 1. Only the colors of the painted sky are written like all other colors.
+// and can exceed 1. Only the painted sky has ordinary colors, such as 2a6694.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    /// <summary>Exposure times the green of the sky, at its top and at the horizon together, that shows a body even in the shade.</summary>
+    /// <summary>Brightness of the sky that makes a body visible even in the shade: exposure × (green at the top + green at the horizon).</summary>
     const float ClearSky = 4.2f;
 
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
@@ -43,14 +43,14 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of the lighting. If it is missing, the lighting that this one is "like" has to have it.</summary>
+    /// <summary>Returns a line of the lighting. If it is missing, returns that of the lighting whose name is after "like".</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 
-    /// <summary>Converts a direction from tables, where forward is −z, to scenes, where it is +z.</summary>
+    /// <summary>Mirrors a direction along z, because forward is −z in content tables and +z in scenes.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };
 
-    /// <summary>Returns a mixture with another lighting. The painted sky does not change.</summary>
+    /// <summary>Returns this lighting mixed with another one. The painted sky does not change.</summary>
     public DaylightTable Toward(DaylightTable other, float part)
     {
         var mixed = (DaylightTable)MemberwiseClone();

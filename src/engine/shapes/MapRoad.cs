@@ -1,16 +1,15 @@
-// The road on the map of the campaign: a smooth curve through the levels and bends in the table of a place. The place draws the
-// road. The map adds signs and dots, because they depend on the player's progress.
+// The road on the map of the campaign: a smooth curve through the points in a table. Each point is a level or a bend.
 namespace Korvel.Engine.Shapes;
 
 public sealed class MapRoad(TableLine road)
 {
-    /// <summary>Length for <see cref="At"/>, in points of the table: 2.5 is between the points 2 and 3.</summary>
+    /// <summary>The last position for <see cref="At"/>. Positions are numbers of points: 2.5 is halfway between the points 2 and 3.</summary>
     public float Length => road.Below.Count - 1;
 
     /// <summary>The numbers of the points that are levels.</summary>
     public IEnumerable<int> Levels => Enumerable.Range(0, road.Below.Count).Where(i => road.Below[i].Word == "level");
 
-    /// <summary>Returns a position on the road, in the coordinates of tables: forward is −z.</summary>
+    /// <summary>Returns the coordinates of a position on the road. Forward is −z, as in all content tables.</summary>
     public Vector3 At(float position)
     {
         int point = Math.Clamp((int)position, 0, road.Below.Count - 2);

@@ -10,12 +10,12 @@ public record struct Vertex
     public Vector2 Texture;
     public uint Color;
     public uint Material;   // one byte each: gloss, glow, detail, number of the bone
-    public uint Light;      // light that was calculated in advance: the root of half its strength, so that 0 to 2 fits into a byte
+    public uint Light;      // light that was calculated in advance: red, green and blue from 0 to 2, each stored as the root of its half
 }
 
 public sealed record Mesh(Vertex[] Vertices, uint[] Indices)
 {
-    /// <summary>Converts the mesh from tables, where forward is −z, to scenes, where it is +z. It changes this mesh and returns it.</summary>
+    /// <summary>Mirrors the mesh along z, because forward is −z in content tables and +z in scenes. Changes this mesh and returns it.</summary>
     public Mesh InWorld()
     {
         for (int i = 0; i < Vertices.Length; i++)

@@ -19,7 +19,7 @@ public record struct Brush()
     // half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
-    // The value of Coarse that the table asks for. Coarse itself can differ, because the caller sets it, too.
+    // The level of detail that the table sets with the word "coarse". Coarse itself can differ, because the caller sets it, too.
     public int GivenCoarse = 0;
 
     // Returns the brightness at a position, for light and dark patches on large ground.
@@ -53,7 +53,7 @@ public sealed partial class MeshBuilder
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>Assigns all triangles since the last call to an object at this position. It is the same at all levels of detail.</summary>
+    /// <summary>Assigns all triangles since the last call to one object. Its position has to be the same at all levels of detail.</summary>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
     /// <summary>Returns, for each triangle, the position of the object that it belongs to.</summary>
@@ -72,7 +72,7 @@ public sealed partial class MeshBuilder
     /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>Returns the box around the corners from the index <paramref name="first"/> on, relative to a frame.</summary>
+    /// <summary>Returns the box around the newest corners, beginning with the index <paramref name="first"/>. The box is relative to the frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -110,8 +110,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold uses x and y as texture coordinates. So the rectangle is drawn where the part is in the texture, and then moved
-        // and stretched. In textures, y points down, hence the minus.
+        // Unfold uses x and y as texture coordinates. So the corners that are passed to Sheet are texture coordinates, and Move
+        // gives the rectangle its real size. In textures, y points down, hence the minus.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

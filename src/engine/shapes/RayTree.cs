@@ -1,5 +1,5 @@
 // Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes: each box contains four smaller boxes or up to
-// four triangles, so that all four are tested at once. The nearest box comes first.
+// four triangles, so that all four are tested at once. The nearest box is searched first.
 using System.Numerics;
 using System.Runtime.Intrinsics;
 
@@ -48,7 +48,7 @@ public sealed class RayTree
         public static Vector128<float> Dot(in Four a, in Four b) => a.X * b.X + a.Y * b.Y + a.Z * b.Z;
     }
 
-    /// <param name="Inside">For each box, the index of its contents in _boxes. If these are triangles, the complement (~) of the index in _triangles.</param>
+    /// <param name="Inside">What each box contains: an index in _boxes, or the complement (~) of an index in _triangles.</param>
     readonly record struct Boxes(Four Low, Four High, Vector128<int> Inside);
 
     readonly record struct Triangles(Four Corner, Four SideA, Four SideB);
@@ -76,7 +76,7 @@ public sealed class RayTree
     }
 
     /// <summary>Returns the nearest triangle that a ray hits, or null if there is none within reach.</summary>
-    /// <param name="any">True to stop at the first hit, even if it is not the nearest. Enough to know that the sun is hidden.</param>
+    /// <param name="any">True to stop at the first hit, even if it is not the nearest. That is enough to find out whether the sun is hidden.</param>
     public Triangle? Meet(Vector3 origin, Vector3 direction, float reach, out float distance, bool any = false)
     {
         const float nearlyZero = 1e-20f;        // dividing by it still gives a finite number
@@ -146,7 +146,7 @@ public sealed class RayTree
         return nearest;
     }
 
-    /// <summary>Whether a ray hits a triangle nearer than the given distance, which then becomes that of the hit (Möller–Trumbore algorithm).</summary>
+    /// <summary>Whether a ray hits a triangle within the distance. If so, sets the distance to that of the hit. Uses the Möller–Trumbore algorithm.</summary>
     internal static bool Crosses(in Triangle triangle, Vector3 origin, Vector3 direction, ref float distance)
     {
         var p = Vector3.Cross(direction, triangle.SideB);
@@ -165,7 +165,7 @@ public sealed class RayTree
         return true;
     }
 
-    /// <returns>The value of <see cref="Boxes.Inside"/> for the box around these triangles.</returns>
+    /// <summary>Adds triangles to the tree. Returns the index of their box in _boxes, or the complement (~) of their index in _triangles.</summary>
     int Cut(int first, int count, int depth)
     {
         _deepest = Math.Max(_deepest, depth);
@@ -200,7 +200,7 @@ public sealed class RayTree
         return bounds;
     }
 
-    /// <summary>Sorts triangles along the longest side of their box, and returns how many belong to the first of two parts.</summary>
+    /// <summary>Sorts triangles along the longest side of their box, and divides them into two parts. Returns the size of the first part.</summary>
     int Half(int first, int count)
     {
         var size = BoundsOf(first, count).Size;

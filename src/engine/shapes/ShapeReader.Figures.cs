@@ -16,14 +16,14 @@ public sealed partial class ShapeReader
         given.Pop();
     }
 
-    /// <summary>Draws lines on both arms or both legs. They are written for the right side, and mirrored for the left.</summary>
+    /// <summary>Draws the solids on both arms or both legs. The table describes the right side, and the left one is its mirror image.</summary>
     void OnLimb(TableLine line)
     {
         OnBone("right-" + line.Text(0), Matrix4x4.Identity, line.Below);
         OnBone("left-" + line.Text(0), Matrix4x4.CreateScale(-1, 1, 1), line.Below);
     }
 
-    /// <summary>Draws lines on one bone. Wide figures still have a normal head, normal hands and a normal weapon.</summary>
+    /// <summary>Draws solids that move with one bone. Wide figures still have a normal head, normal hands and a normal weapon.</summary>
     void OnBone(string name, Matrix4x4 side, IEnumerable<TableLine> parts)
     {
         int before = mesh.Brush.Bone;

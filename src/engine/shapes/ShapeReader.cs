@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly wear shows on surfaces. Models need less, because their surfaces are small.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called for each shape that the table itself contains, with its line, its frame (position and rotation) and its box in that frame.</summary>
+    /// <summary>Called for each shape that is not a part of another one, with its line, its frame (position and rotation) and its box in that frame.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
@@ -61,7 +61,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a single shape again, at a position that <see cref="Drawn"/> has received. The lines below it are left out.</summary>
+    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out what the lines below it add.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
@@ -166,7 +166,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return colors;
     }
 
-    /// <summary>Draws lines relative to a new position, and then restores the brush.</summary>
+    /// <summary>Draws the solids in some lines of a table, relative to a new position. Restores the brush afterwards.</summary>
     void Inside(Matrix4x4 frame, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;
