@@ -83,7 +83,7 @@ public sealed class NavMesh
             _floors.Clear();
     }
 
-    /// <summary>Fills the path with its corners, including both ends. Returns false if it can only lead near the destination.</summary>
+    /// <summary>Fills the path with its corners, including both ends. Returns false if the destination cannot be reached: the path ends near it.</summary>
     public bool FindPath(Vector3 from, Vector3 to, List<Vector3> path)
     {
         var floor = FloorBetween(MathF.Min(from.Y, to.Y), MathF.Max(from.Y, to.Y));

@@ -1,4 +1,4 @@
-// Finds the fields marked [Authored]. Scenes and templates fill them by name, and copies of an object take them over.
+// Finds the fields marked [Authored]. Scenes and templates set them by name, and a copy of an object gets the same values.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Reflection;

@@ -29,7 +29,7 @@ public sealed class Scene
     internal void Forget(SceneObject root) => _roots.Remove(root);
 }
 
-/// <summary>A scene that is being loaded. Check it once per frame.</summary>
+/// <summary>A scene that is being loaded. Check <see cref="IsDone"/> in each frame.</summary>
 public sealed class SceneLoad
 {
     /// <summary>From 0 to 1. It stops at 0.9 while <see cref="AllowActivation"/> is false.</summary>

@@ -175,14 +175,14 @@ public class Transform : Component, IEnumerable<Transform>
 
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    /// <summary>Adds a child without any callbacks. It is not active yet.</summary>
+    /// <summary>Adds a child without any callbacks. The child is not active yet.</summary>
     internal void Adopt(Transform child)
     {
         child.Parent = this;
         _children.Add(child);
     }
 
-    /// <summary>Removes a child without any callbacks. It belongs to no scene afterwards.</summary>
+    /// <summary>Removes a child without any callbacks. The child belongs to no scene afterwards.</summary>
     internal void Release(Transform child)
     {
         _children.Remove(child);

@@ -17,10 +17,10 @@ public abstract class Collider : Component
     /// <summary>Center of the shape, relative to the object.</summary>
     [Authored] public Vector3 Center;
 
-    /// <summary>Whether it only reports what enters it. Bodies pass through it, and so do rays unless they ask for triggers.</summary>
+    /// <summary>Whether the collider only reports what enters it. Bodies pass through it, and so do rays unless they ask for triggers.</summary>
     [Authored] public bool IsTrigger;
 
-    /// <summary>The rigid body that it is a part of, on its object or above it, or null.</summary>
+    /// <summary>The rigid body that the collider is a part of, or null. It is on the same object or on one above.</summary>
     public RigidBody? AttachedBody => GetComponentInParent<RigidBody>();
 
     public Box Bounds
@@ -43,7 +43,7 @@ public abstract class Collider : Component
 
     protected abstract RigidBodyShape MakeShape(Vector3 scale);
 
-    /// <summary>Returns the point of the shape that is nearest to a point. A point inside the shape is returned as it is.</summary>
+    /// <summary>Returns the point of the shape that is nearest to the given one. A point inside the shape is returned unchanged.</summary>
     public virtual Vector3 ClosestPoint(Vector3 point)
     {
         var local = Transform.ToLocalPoint(point) - Center;

@@ -163,7 +163,7 @@ public sealed class RaySensor : Component
     [Authored] public Vector3 Direction = Vector3.UnitZ;
     [Authored] public bool IsWorldDirection;
 
-    /// <summary>One bit for each layer: which colliders it reports, and which ones end the ray.</summary>
+    /// <summary>One bit for each layer: which colliders the sensor reports, and which ones end its ray.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>

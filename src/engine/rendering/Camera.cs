@@ -16,7 +16,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 }
 
 /// <summary>An image that a camera draws into, with a transparent background. A <see cref="RawImage"/> shows it in a window.</summary>
-/// <param name="file">A finished image in the content, which is shown instead. No camera has to draw it.</param>
+/// <param name="file">A finished image in the content. If this is given, it is shown, and no camera draws anything.</param>
 public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
     public string File => file;
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// <summary>An object that this camera does not draw, together with everything below it.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Whether it always shows outlines, even while they are switched off for other cameras.</summary>
+    /// <summary>Whether the camera always shows outlines, even while they are switched off for other cameras.</summary>
     [Authored] public bool IsThermal;
 
     /// <summary>The camera that is visible on the screen, or null while there is none.</summary>
@@ -208,7 +208,7 @@ public sealed class CameraDirector
     /// <summary>Lets the camera jump up by some degrees and a little to a random side, as after a shot, and swing back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
 
-    /// <param name="degrees">Up, to the right, and tilted.</param>
+    /// <param name="degrees">How far the camera turns up, turns right, and tilts.</param>
     public void Kick(Vector3 degrees, float seconds) => _spring.Push(degrees, seconds);
 
     internal void Activate(VirtualCamera camera)

@@ -100,7 +100,7 @@ public sealed class Ribbon : Component
 {
     readonly List<(Vector3 Left, Vector3 Right, Color Color)> _rungs = [];
 
-    /// <summary>Its "_BaseColor" is multiplied with the colors of the strip.</summary>
+    /// <summary>The colors of the strip are multiplied with the "_BaseColor" of this material.</summary>
     [Authored] public Material? Material;
 
     public IReadOnlyList<(Vector3 Left, Vector3 Right, Color Color)> Rungs => _rungs;

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no box if their top is below the first value. Nor do ropes, which are flatter than the first value and narrower than the second.</summary>
+    /// <summary>Metres. Props get no box if their top is below the first value. Nor do ropes: flatter than the first value, narrower than the second.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -33,7 +33,7 @@ public sealed class Place : Component
     /// <summary>False for a model that nobody walks in, such as the map in the menu.</summary>
     [Authored] public bool IsSolid = true;
 
-    /// <summary>Whether it hides all other places while it is active, as a loading screen does.</summary>
+    /// <summary>Whether this place hides all others while it is active, as a loading screen does.</summary>
     [Authored] public bool IsAlone;
 
     /// <summary>Whether a simplified version is enough, because the place is needed soon. If the complete one already exists, it is used instead.</summary>

@@ -87,7 +87,7 @@ public sealed class Renderer : Component
     /// <summary>The line that would draw the shape in a file of content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 
-    /// <summary>Whether its place in the drawing order is fixed, and does not depend on the distance from the camera.</summary>
+    /// <summary>Whether the object has a fixed place in the drawing order, whatever its distance from the camera is.</summary>
     public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
 
     /// <summary>The mask that uses this shape as its hole, or null. Such a shape is not drawn itself.</summary>

@@ -15,7 +15,7 @@ sealed class ViewSpring
     float _rate = 30;
     Vector3 _turn, _speed;
 
-    /// <param name="degrees">The furthest turn: up, to the right, and tilted.</param>
+    /// <param name="degrees">How far the camera turns up, turns right, and tilts at most.</param>
     public void Push(Vector3 degrees, float seconds)
     {
         _rate = Rate / MathF.Max(seconds, 0.02f);

@@ -37,7 +37,7 @@ public sealed class DaylightTable(string place)
     /// <summary>Factor for the light of the sky on the fallen player. It makes him as bright in the dark as by day.</summary>
     public float FallenSkylight => ClearSky / (Exposure * (SkyTop.Y + SkyHorizon.Y));
 
-    /// <summary>Name of the lighting that surrounds the player after a victory here.</summary>
+    /// <summary>Name of the lighting that is used after a victory.</summary>
     public string Victory { get; } = Entry(place, "victory").Text(0);
 
     public TableLine Sky { get; } = Entry(place, "sky");

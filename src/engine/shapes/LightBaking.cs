@@ -13,7 +13,7 @@ public static class LightBaking
         /// <summary>The current limit, as an argument for <see cref="Parallel"/>.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
-        /// <summary>Whether to skip the shadow that a figure casts on itself. It takes long, so it is calculated later.</summary>
+        /// <summary>Whether to leave out the shadows that figures cast on themselves. They take long, so they are calculated later.</summary>
         public bool LeavesOutOcclusion { get; set; }
     }
 

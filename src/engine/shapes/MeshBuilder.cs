@@ -36,7 +36,7 @@ public sealed partial class MeshBuilder
 
     public Brush Brush = new();
 
-    /// <summary>The lowest value that <see cref="Brush.Coarse"/> has anywhere in this mesh. Higher values mean less detail.</summary>
+    /// <summary>The lowest level of detail that this mesh uses, even where <see cref="Brush.Coarse"/> is lower. Higher levels have fewer triangles.</summary>
     public int LeastCoarse { get; init; }
 
     /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
@@ -168,7 +168,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Returns texture coordinates: the position as seen along the axis that the face looks to most.</summary>
+    /// <summary>Returns texture coordinates: the position as seen along the axis that is nearest to the normal.</summary>
     static Vector2 Unfold(Vector3 point, Vector3 normal)
     {
         var facing = Vector3.Abs(normal);

@@ -67,7 +67,7 @@ public sealed partial class ShapeReader
         }
     }
 
-    /// <summary>Draws a wall of corrugated metal that faces z. In meshes for far away, it is flat: each wave is a light strip and a dark one.</summary>
+    /// <summary>Draws a wall of corrugated metal that faces z. In distant meshes, the wall is flat: each wave is a light strip and a dark one.</summary>
     void Corrugated(TableLine line)
     {
         const float depth = 0.05f;
