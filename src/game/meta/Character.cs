@@ -83,7 +83,7 @@ public sealed class Character : IPersistent
         EnergyRegeneration.Save(ref data.energy);
     }
 
-    /// <summary>Upgrades an item by one level and takes the price. Returns false if it is missing, fully upgraded or too expensive.</summary>
+    /// <summary>Upgrades an item by one level and takes the price. Returns false if the item is missing, fully upgraded or too expensive.</summary>
     /// <param name="item">The item to upgrade. It is replaced with the upgraded one.</param>
     /// <param name="isWorn">True if the player wears the item, false if it is in the inventory.</param>
     public bool Improve(ref Item item, bool isWorn, bool isFree)
@@ -146,14 +146,14 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Gives the player his first equipment. Each item goes through the inventory, so that it has a slot there.</summary>
+    /// <summary>Gives the player his first equipment. Adds each item to the inventory before he wears it, so that a slot there is reserved for it.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)
             character.EquipNew(id);
     }
 
-    /// <summary>Makes sure that the player wears a skin and a weapon, because no level can start without them. Their records may have been removed.</summary>
+    /// <summary>Makes sure that the player wears a skin and a weapon, even if their records were removed. No level can start without them.</summary>
     internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
     {
         var (equipment, inventory) = (character.Equipment, character.Inventory);

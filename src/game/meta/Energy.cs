@@ -1,4 +1,4 @@
-// Playing a level costs energy. It comes back slowly up to a limit, even while the game is closed. The inventory holds it like a currency.
+// Energy is the price for playing a level. It comes back slowly up to a limit, even while the game is closed, and is stored like a currency.
 namespace Korvel.Vosk;
 
 public static class EnergyHelper
@@ -17,7 +17,7 @@ public static class EnergyHelper
 
     public static uint GetEnergyDeficit() => GetMaxEnergy() - Math.Min(GetCurrentEnergy(), GetMaxEnergy());
 
-    /// <summary>Returns the seconds until one point of energy comes back.</summary>
+    /// <summary>Returns how many seconds it takes to regain one point of energy.</summary>
     public static float GetEnergyRegenInterval() => 1 / Row.energy_recover * 60;
 
     public static uint GetEnergyRegenAmount() => 1;
@@ -45,7 +45,7 @@ public sealed class EnergyRegeneration
 {
     Routine? _regenTimer;
 
-    /// <summary>Start of the current interval, in UTC.</summary>
+    /// <summary>When the wait for the next point of energy began, in UTC.</summary>
     public DateTime TimerStartTime { get; set; }
 
     public TimeSpan PassedTime { get; set; }
@@ -91,7 +91,7 @@ public sealed class EnergyRegeneration
 
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
-    /// <summary>Adds energy after each interval. If none is missing, the interval restarts in every frame, so it begins when energy is spent.</summary>
+    /// <summary>Adds energy after each interval. While energy is full, the interval restarts in every frame, so the wait begins when energy is spent.</summary>
     public IEnumerator UpdateRoutine()
     {
         while (true)

@@ -36,7 +36,7 @@ public sealed partial class Equipment
 
     public event OnChangeCb? OnChange;
 
-    /// <summary>The equipment slots. Methods that expect a type of slot use the first one of that type.</summary>
+    /// <summary>The equipment slots. Methods that take a type of slot use the first slot of that type.</summary>
     public List<EquipmentSlot> Slots { get; set; } = [];
 
     public void Notify(EquipmentEvent e) => OnChange?.Invoke(e);
@@ -156,7 +156,7 @@ public sealed partial class Equipment
 
     public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
 
-    /// <summary>Whether the item fits into the same kind of slot as the worn one.</summary>
+    /// <summary>Whether the item fits into the same type of slot as the item that is worn now. False if the slot is empty.</summary>
     public static bool SlotMatchesItem(EquipmentSlot slot, Item item) => slot.Occupied && TypesOf(item).Exists(TypesOf(slot.Item).Contains);
 
     public void Reset() => Slots.ForEach(slot => slot.Reset());
@@ -169,7 +169,7 @@ public sealed partial class Equipment
                 EquipInSlot(slot.Item, slot.Conf.name);
     }
 
-    /// <summary>Loads the worn items. If there is no slot for an item any more, it goes to the inventory.</summary>
+    /// <summary>Loads the worn items. Items for which there is no free slot go to the inventory.</summary>
     public void Load(DataGame data, Inventory inventory)
     {
         Reset();

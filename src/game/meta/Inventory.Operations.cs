@@ -12,7 +12,7 @@ public sealed partial class Inventory
     public List<Item> AddItems(List<ConfItemAmount> items) =>
         [.. items.Select(item => AddItemEx(LootSpawn.Generate(item.proto_id, item.amount)))];
 
-    /// <summary>Adds an item that the player has worn. Unlike AddItem, this accepts a second copy of a unique item.</summary>
+    /// <summary>Puts a worn item back into the inventory. Unlike AddItem, accepts a second copy of a unique item.</summary>
     internal Item TakeBack(Item item) => Add(item, default);
 
     Item Add(Item newItem, Index slotIdx)
@@ -88,7 +88,7 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Returns the index of an item that is equal to this one, except that it may be new. The index is invalid if there is none.</summary>
+    /// <summary>Returns the index of an equal item, even if only one of the two is marked as new. The index is invalid if there is none.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount)
@@ -103,7 +103,7 @@ public sealed partial class Inventory
         }
     }
 
-    /// <summary>Returns the index of the smallest stack that is large enough. If there are several, prefers one that is equal in every detail.</summary>
+    /// <summary>Returns the index of the smallest stack with enough of this item. Among equal stacks, prefers the same color and upgrade level.</summary>
     public Index FindConsumableItemIdx(Item item)
     {
         Index best = default;
@@ -187,7 +187,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Change());
     }
 
-    /// <summary>Moves an item onto another one. If they can form a stack, they do, and the rest stays behind; otherwise they change places.</summary>
+    /// <summary>Moves an item onto another one. Joins them into one stack if possible, and leaves behind what does not fit; otherwise swaps them.</summary>
     public static void SwapOrStack(Inventory from, int fromIdx, Inventory to, int toIdx)
     {
         if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))
@@ -239,10 +239,8 @@ public sealed partial class Inventory
         return true;
     }
 
-    /// <summary>
-    /// Takes an item out of the inventory, or returns false if it is not there. The caller's copy may be out of date, for example in a window, so
-    /// it is replaced with the item that was really there.
-    /// </summary>
+    /// <summary>Takes an item out of the inventory. Returns false if the inventory does not have it.</summary>
+    /// <param name="item">The item to take. Replaced with the one from the inventory, because the caller's copy may be out of date.</param>
     internal bool Take(ref Item item)
     {
         var idx = item.IsEmpty() ? default : FindConsumableItemIdx(item);
@@ -254,7 +252,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Frees a slot by selling the weakest item. If the player could not get any of them again, the inventory grows instead.</summary>
+    /// <summary>Sells the weakest item that the player can get again, or adds a slot if there is none. Returns false if all slots hold placeholders.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

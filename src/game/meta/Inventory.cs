@@ -13,7 +13,7 @@ public sealed partial class Inventory
     int _defaultTotalSlots = DEFAULT_SLOTS;
     ConfInventoryUpgrades? _upgradeConf;
 
-    /// <summary>Raised after each change. One operation can cause several.</summary>
+    /// <summary>Raised after each change. One operation can raise it several times.</summary>
     public event OnChangeCb? OnChange;
 
     public int SlotsPerUpgrade { get; private set; }
@@ -87,7 +87,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Added(item, item.Amount));
     }
 
-    /// <summary>Does nothing, because windows may refer to an item that is no longer there.</summary>
+    /// <summary>Does nothing: an invalid index is no fault, because a window may still show an item that has been removed.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
     /// <summary>Returns the indices of all slots, including empty ones, and then of all items that need no slot.</summary>
@@ -108,7 +108,7 @@ public sealed partial class Inventory
 
         public int CurrIdx { get; private set; }
 
-        /// <summary>0 as long as it goes through the slots, then 1.</summary>
+        /// <summary>0 while the iterator goes through the slots, then 1 for the items that need no slot.</summary>
         public int IteratorType { get; private set; }
 
         public bool Next()
@@ -169,7 +169,7 @@ public sealed partial class Inventory
             UpgradeSlots();
     }
 
-    /// <summary>Adds the items to a list that also contains worn items and rewards of quests.</summary>
+    /// <param name="items">The list of the saved game, which also contains worn items and rewards of quests.</param>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
         int number = 0;
@@ -253,7 +253,7 @@ public enum InventoryEventType
 }
 
 /// <param name="Amount">Amount that was added to the inventory.</param>
-/// <param name="UserArg">Index of the slot that has changed, if it matters.</param>
+/// <param name="UserArg">Index of the slot after a swap or when an item has taken an empty slot, otherwise 0.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

@@ -10,7 +10,7 @@ public struct Item
     /// <summary>Id of the placeholder that keeps an inventory slot free while the player wears the item that belongs there.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>Added to an item's position in its list to get the id under which the item is saved.</summary>
+    /// <summary>The id of a saved item is its position in its list plus this number.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -168,7 +168,7 @@ public struct Item
 
     public ProtoStock GetCraftResource() => G.Configs.Get<ProtoStock>(Proto!.upgrade_resource);
 
-    /// <summary>Returns the price of the next upgrade in coins and in parts, or zeros if there is none.</summary>
+    /// <summary>Returns the price of the next upgrade: coins, and parts (the currency for upgrades). Both are 0 if there is no next upgrade.</summary>
     public (int Money, int Resource) GetCurrentCraftPrice()
     {
         uint next = CraftLevel + 1;
@@ -228,7 +228,7 @@ public struct Item
 
     public void Sub(Item other) => Amount -= other._amount;
 
-    /// <summary>Whether two items can form a stack, and one can pay for the other. Color and upgrade level do not matter.</summary>
+    /// <summary>Whether two items are of the same kind, so that they can form a stack. Color and upgrade level do not matter.</summary>
     public bool IsCompatible(Item other)
     {
         if (ProtoId != other.ProtoId)
@@ -259,7 +259,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Whether two items are equal, except that one of them may be new. Windows use this to find the item that they show.</summary>
+    /// <summary>Whether two items are equal, even if only one is marked as new. Windows use this to find the item that they show.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 
@@ -346,7 +346,7 @@ public struct Item
     public override readonly string ToString() => $"{_amount} of {ProtoId}";
 }
 
-/// <summary>An affix of an item. Its record says what it changes, and how much that is for each level and quality.</summary>
+/// <summary>An affix of an item. The affix's record says which value changes, and by how much at each level and quality.</summary>
 public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint Level)
 {
     public ConfAffix? Conf => ID == 0 ? null : G.Configs.Get<ConfAffix>(ID);

@@ -14,7 +14,7 @@ public static class ItemHelper
     /// <summary>Returns the highest upgrade level that any quality permits.</summary>
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
-    /// <summary>Whether the player could get the same item again. Weapons that he has won and rewards of seasons are unique.</summary>
+    /// <summary>Whether the player can get such an item again. Equipment has to be for sale in the market; clothes can also come from loot tables.</summary>
     public static bool CanGetAgain(Item item)
     {
         if (item.Equipment == null)
@@ -26,7 +26,7 @@ public static class ItemHelper
     static bool IsSold(uint protoId) => G.Configs.All<ConfMarketOffer>().Any(offer =>
         offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
 
-    /// <summary>Whether loot tables can generate these clothes.</summary>
+    /// <summary>Whether this is a piece of clothing that loot tables can generate.</summary>
     static bool IsInLoot(uint protoId)
     {
         var clothes = G.Configs.Find<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")?.equipments_info ?? [];

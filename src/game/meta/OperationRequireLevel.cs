@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Korvel.Vosk;
 
-/// <summary>Number of levels to win before each type of operation opens. It is a remote value.</summary>
+/// <summary>The number of levels that the player has to win before he can play each type of operation. Comes from the remote settings.</summary>
 [ScriptType]
 public struct OperationRequireLevel
 {
@@ -12,12 +12,12 @@ public struct OperationRequireLevel
 
     public int pistol, assault_riffle, sniper;
 
-    /// <summary>Number of levels to win before the first operation opens.</summary>
+    /// <summary>Number of levels that the player has to win before he can play any operation.</summary>
     public readonly int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
-    /// <summary>Reads the remote value. If it is not valid, logs that once and uses the built-in value.</summary>
+    /// <summary>Reads the numbers from the remote settings. If they are not valid, logs that once and uses the built-in numbers.</summary>
     [NotForScripts]
     public static OperationRequireLevel Get()
     {

@@ -23,14 +23,14 @@ public sealed class Season
 
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
-    /// <summary>The current season and its end. Between two seasons: null and the beginning of the next one.</summary>
+    /// <summary>The id and the end of the current season. Between two seasons: null and the start of the next one.</summary>
     (uint?, DateTime) Shown => Conf is { } conf ? (conf.id, Saved.EndTimestamp) : (null, Saved.RollTimestamp);
 
     public int Level => Conf is { } conf ? TiersReached(conf) : 0;
 
     public bool HasRewards => Enumerable.Range(1, Level).Any(static tier => !IsCollected(tier, isFree: true) || !IsCollected(tier, isFree: false));
 
-    /// <summary>The season after the last one. After the last in the list, the first one follows again.</summary>
+    /// <summary>The season to start next. The last season in the list is followed by the first.</summary>
     static ConfBattlePass Next
     {
         get
@@ -42,7 +42,7 @@ public sealed class Season
         }
     }
 
-    /// <summary>Starts to count experience, and begins a season if it is time. Must be called after the game has been loaded.</summary>
+    /// <summary>Starts to count experience for the season, and begins a new season if one is due. Must be called after the saved game is loaded.</summary>
     public void Begin()
     {
         _operations = G.LMemory.GetOrInt(Operations, 0);
@@ -78,12 +78,12 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // a wrong clock had ended this season too early
+        if (Saved.IsBackupRunning(now))             // a wrong clock ended the season in the backup too early
         {
             GiveWhatIsLeft();
             Saved.Restore();
         }
-        else if (Saved.StartTimestamp > now)        // the clock was wrong when the season began: it starts again now and keeps its progress
+        else if (Saved.StartTimestamp > now)        // the clock was ahead when the current season began
         {
             Saved.Backup();
             Saved.RollTimestamp = now + Duration + Pause;
@@ -161,7 +161,7 @@ public sealed class Season
 
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
-    /// <summary>Makes a reward. Equipment gets the quality and the affixes of its record, and the color that its first tag names.</summary>
+    /// <summary>Makes a reward. For equipment, takes the quality and the affixes from its record, and the color from the first tag of the record.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)
     {
         var item = LootSpawn.Create(config);
@@ -184,7 +184,7 @@ public sealed class Season
             Saved.SetPassRewardCollected(tier, true);
     }
 
-    /// <summary>Gives the player all rewards that he has reached but not collected.</summary>
+    /// <summary>Gives the player all rewards of the season that he has earned but not collected.</summary>
     void GiveWhatIsLeft()
     {
         if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is not { } conf)

@@ -55,7 +55,7 @@ public static partial class StatsHelper
         if (item.Weapon == null)
             return 0;
         var figures = character != null ? GetWeaponFigures(item, character.Equipment)
-            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // a burst takes only one bullet here
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: a burst counts as one bullet of the magazine
         return Numbers.ToInt32(figures.Dps);
     }
 

@@ -1,5 +1,5 @@
-// Calculates the power of items and the values that they give the player, such as damage and health. Fights and windows both ask here, so
-// that a window never shows a number that is not true in a fight.
+// Calculates the power of items and the values that they give the player, such as damage and health. Fights and windows use the same
+// methods, so that windows show the true numbers.
 namespace Korvel.Vosk;
 
 public static partial class StatsHelper
@@ -8,7 +8,7 @@ public static partial class StatsHelper
     public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>Returns the power of an item, by which items are compared and sold. Nearly all of it comes from the item's level.</summary>
+    /// <summary>Returns the power of an item, which also decides the price when the item is sold. Most of it comes from the item's level.</summary>
     public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;
@@ -43,7 +43,7 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix acts on the player or on the weapon, as <paramref name="influence"/> asks. Always true for clothes and skins.</summary>
+    /// <summary>Whether an affix has the given influence: on the player or on the weapon. Always true for affixes of clothes and skins.</summary>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,

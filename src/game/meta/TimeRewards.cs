@@ -53,8 +53,8 @@ namespace Korvel.Vosk
     }
 
     /// <summary>
-    /// One reward a day. A player who comes more than a day too late begins again with the first one. There is no reward as long as the clock
-    /// has not been corrected by a web server, because players could change it.
+    /// One reward a day. A player who is more than a day late begins again with the first day. Rewards need the time from a web server, because
+    /// players could change the clock of their computer.
     /// </summary>
     public sealed class DailyReward : ITimeReward, IPersistent
     {
@@ -82,14 +82,14 @@ namespace Korvel.Vosk
 
         public bool RewardIsWasted() => _enterTime is { } entered && entered.ToUniversalTime() - _nextRewardTime.ToUniversalTime() > Wait;
 
-        /// <summary>Returns the first unique reward of the day that the player does not own yet, or the reserve if he has them all.</summary>
+        /// <summary>Returns the day's first unique item that the player does not own, or the day's reserve item if he owns them all.</summary>
         public ConfRewardItem GetItemForTheDay(int dayIndex)
         {
             var items = _rewards.days[dayIndex].items;
             return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
         }
 
-        /// <summary>Moves on to the next day. After the last day, its reward is repeated.</summary>
+        /// <summary>Moves on to the next day, or repeats the last one.</summary>
         public void Claim()
         {
             DayIndex = Math.Min(DayIndex + 1, DaysCount - 1);
@@ -136,7 +136,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Measures how long the player was away. It has no item, so TryGetReward always returns false.</summary>
+    /// <summary>Measures how long the player was away, but gives no reward: TryGetReward always returns false.</summary>
     public sealed class OfflineReward : ITimeReward, IPersistent
     {
         DateTime? _lastEntryTime;

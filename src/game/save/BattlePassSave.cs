@@ -1,16 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>The current season, or the last one between two seasons, and the player's progress in it. <see cref="Season"/> decides when it changes.</summary>
+/// <summary>The current season and the player's progress in it. A season that has ended stays here until the next one begins.</summary>
 public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>
-    /// What the season was like before <see cref="Season"/> replaced or rescheduled it. The computer's clock may have been wrong then; once it
-    /// is right again, <see cref="Restore"/> undoes the change.
-    /// </summary>
+    /// <summary>The season before it was last replaced or rescheduled. <see cref="Restore"/> brings it back if that was the fault of a wrong clock.</summary>
     DataBattlePassProgress _backup = new() { collected = [] };
 
     public DateTime RollTimestamp
@@ -45,13 +42,13 @@ public sealed class BattlePassSave : IPersistent
         data.battle_pass_last = Copy(_backup);
     }
 
-    /// <summary>Has to be called before the season is replaced or gets other times.</summary>
+    /// <summary>Remembers the season for <see cref="Restore"/>. Must be called before the season is replaced or rescheduled.</summary>
     public void Backup() => _backup = IsRescheduled ? WithOriginalTimes() : Copy(_progress);
 
     /// <summary>Whether the season in the backup should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Undoes the last change. A rescheduled season gets its original times and keeps its progress; a replaced one comes back as it was.</summary>
+    /// <summary>Returns to the season in the backup. If that is still the current season, only the times change back and the progress is kept.</summary>
     public void Restore()
     {
         if (IsRescheduled)

@@ -14,7 +14,7 @@ public sealed class Chest
     public uint MaxProgress { get; internal set; }
 }
 
-/// <summary>The player's chests: one for each location, which fills as levels are won, and found ones that are still closed.</summary>
+/// <summary>The location chests, which fill as the player wins levels, and the chests that he has found but not opened.</summary>
 public sealed class ChestsSave : IPersistent
 {
     readonly List<Chest> _chests = [];

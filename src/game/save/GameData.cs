@@ -70,7 +70,7 @@ public sealed class GameData
 
     public string AESSekret { get; set; }
 
-    /// <summary>Whether something is writing the file over several frames. <see cref="Restore"/> waits until this is false.</summary>
+    /// <summary>True while the game is being saved over several frames. <see cref="Restore"/> waits until this is false.</summary>
     public bool SaveInProgress { get; set; }
 
     /// <summary>Whether a new game has begun because neither copy of the saved one could be read. Reset once the player has been told.</summary>
@@ -155,23 +155,21 @@ public sealed class GameData
         return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
     }
 
-    /// <summary>Reports that a section has dropped something that it could not load. The next save will lack it, so a copy of the old file is kept.</summary>
+    /// <summary>Reports something that a section could not load. The next save will not contain it, so a copy of the old file is kept.</summary>
     public static void LeaveOut(string what)
     {
         Log.Info($"{what}; the file is kept as it was");
         Host.Current.Store<LeftOut>().Any = true;
     }
 
-    /// <summary>
-    /// Refuses to start when the saved game is locked or may not be read: it is probably intact, so no new game may replace it. Damaged
-    /// files are dealt with later, and a broken link does not matter as long as there is a copy.
-    /// </summary>
+    /// <summary>Throws if the saved game exists but cannot be opened. The file is probably intact, so no new game may replace it.</summary>
     void CheckThatItOpens()
     {
         if (!File.Exists(DataFile) || Files.IsEmpty(DataFile))
             return;
         try
         {
+            // A link to a missing file does not matter if there is a second copy.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }
@@ -210,8 +208,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// True to return before the disk has written everything, so that the game does not freeze. The second copy is then left alone, so that it is
-    /// intact if the power fails.
+    /// True to return before the disk has written everything, so that the game does not freeze. Does not write the second copy, so that one file
+    /// stays intact if the power fails.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {

@@ -60,7 +60,7 @@ public sealed class PersistentMemory : IPersistent
 
     public string GetOrString(VarName key, string otherwise) => _vars.TryGetValue(key.n, out var value) ? value.str : otherwise;
 
-    /// <summary>Remembers the numbers or the text of a value; its type is not kept.</summary>
+    /// <summary>Saves the numbers or the text of a value, but not its type.</summary>
     public void Set(VarName key, Val value) =>
         Set(key, new DataVar { num = value._num, num2 = value._num2, num3 = value._num3, num4 = value._num4, str = value._obj as string ?? "" });
 

@@ -8,7 +8,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
 {
     internal const int DeepestNesting = 16;
 
-    /// <summary>Returns the drawn items. First draws all rows, and then the amount of each.</summary>
+    /// <summary>Draws rows from the loot table, and returns an item for each of them.</summary>
     public List<Item> GetLoots() => GetItems(lootSheet).ConvertAll(GetLoot);
 
     public List<ConfLootItem> GetItems(ConfLootSheet sheet) => GetItems(sheet, 0);

@@ -54,7 +54,7 @@ public static class LootHelper
     static Item Preview(ConfLootItem row, Item? made, uint amount) =>
         made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
 
-    /// <summary>A row for equipment that the loot table can generate, with its worst and best version. Least has the amount 0 if it may not appear.</summary>
+    /// <summary>Equipment that a loot table can generate, in its worst and best version. The worst one has the amount 0 if the drop is not certain.</summary>
     sealed class MadeLoot : ConfLootItem
     {
         public Item Least, Most;
@@ -138,7 +138,7 @@ public static class LootHelper
         return (uint)Dice.Int((int)least, (int)most + 1);
     }
 
-    /// <summary>Returns the lowest and the highest level that can be drawn, beginning at 0.</summary>
+    /// <summary>Returns the lowest and the highest level that an item of this tier can get, both beginning at 0.</summary>
     static (uint Least, uint Most) GetLootLevelsByTier(EnumItemTier tier, int min, int max)
     {
         if (min == 0)

@@ -95,7 +95,7 @@ public sealed class DropLoot : Component
         _onCompleteCallback?.Invoke();
     }
 
-    /// <summary>Detaches the trail, so that it can fade, and starts the effect at the end of the flight.</summary>
+    /// <summary>Keeps the trail in the scene long enough to fade, and starts the final effect.</summary>
     void LeaveBehind()
     {
         if (_activeEffect?.Trail is { } trail && trail.IsAlive())

@@ -15,10 +15,10 @@ public class LootBase : Component
     {
         World,
 
-        /// <summary>The target is an element of the interface. The object keeps its distance from the camera.</summary>
+        /// <summary>Flies to an element of the interface. The distance between the object and the camera stays the same.</summary>
         UI,
 
-        /// <summary>Like UI, but on the main canvas and with <see cref="TargetOffset"/> added.</summary>
+        /// <summary>Like UI, but for elements of the main canvas. Adds <see cref="TargetOffset"/> to the element's position.</summary>
         Overlay,
     }
 
@@ -29,7 +29,7 @@ public class LootBase : Component
     [Authored] public float RotationSpeed = 180, DropDelay;
     [Authored] public bool AutoMove = true, DropOnStart = true, DestroyOnTake = true;
 
-    /// <summary>True to fly to the player who has touched it, and not to <see cref="Target"/>.</summary>
+    /// <summary>True if the object flies to the player when he touches it, instead of to <see cref="Target"/>.</summary>
     [Authored] public bool MoveToPicker = true;
     [Authored] public Transform? _view;
     [Authored] public float _jumpDuration = 1, _halfJumpDuration = 0.5f, _waitDuration = 1, _moveDuration = 1;

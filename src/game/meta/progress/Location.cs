@@ -41,7 +41,7 @@ public sealed class Location
         id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())],
     };
 
-    /// <summary>Chooses a random boss, but not that of the previous or the next location.</summary>
+    /// <summary>Chooses a random boss, but not the boss of the previous or the next location.</summary>
     public void SetBossConf()
     {
         var neighbours = new[] { WorldNavigator.GetPreviousLocation(ProtoID), WorldNavigator.GetNextLocation(ProtoID) };

@@ -21,7 +21,7 @@ public abstract class LevelGoal
     protected void Failed() => OnDefeat?.Invoke();
 }
 
-/// <summary>A goal that is completed when all units in the list have died. Removes them from the list that the caller has passed.</summary>
+/// <summary>A goal that is completed when all enemies in the list have died. Removes dead enemies from the caller's own list, not from a copy.</summary>
 public sealed class EnemyLevelGoal : LevelGoal
 {
     readonly List<UnitObject> _enemies;
@@ -56,7 +56,7 @@ public sealed class EnemyLevelGoal : LevelGoal
     }
 }
 
-/// <summary>A goal that fails when the unit dies. The component TeammateLevelGoalLink on the unit's entity gives access to complete it.</summary>
+/// <summary>A goal that fails when a friend dies. To complete it, get it from the component TeammateLevelGoalLink of the friend's entity.</summary>
 public sealed class TeammateLevelGoal : LevelGoal
 {
     bool _isCompleted;

@@ -15,7 +15,7 @@ public interface IProgressionItem
     bool AddValue(uint value);
 }
 
-/// <summary>Counts game events of one type until it reaches a target. It can count only those about certain records, such as one enemy.</summary>
+/// <summary>Counts game events of one type until it reaches a target. Can be limited to events of certain records, for example of one enemy.</summary>
 public sealed class QuestTask : IProgressionItem
 {
     readonly ConfTaskSpec _confSpec;
@@ -78,11 +78,11 @@ public sealed class QuestTask : IProgressionItem
         return type == _conf.type && isRightRecord;
     }
 
-    /// <summary>Calculates the reward. If the target is only partly reached, the reward is the same part of the full one, rounded up.</summary>
+    /// <summary>Calculates the reward in proportion to the progress, rounded up.</summary>
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>Adds 1 if this progress reaches the target, otherwise nothing.</summary>
+    /// <summary>Adds 1 if <paramref name="progress"/> is at least the target, otherwise nothing.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

@@ -1,5 +1,5 @@
-// Each location has a quest with two stages, which ask for a number of stars. Saved are only the number of collected stages and the drawn
-// rewards, because the progress follows from the stars.
+// Each location has a quest with two stages, which ask for a number of stars. Only the number of collected stages and the drawn rewards
+// are saved, because the progress is calculated from the stars.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
