@@ -72,7 +72,7 @@ public sealed class EnergyRegeneration
         _regenTimer = runner.StartRoutine(UpdateRoutine());
     }
 
-    /// <summary>Adds the energy for all intervals that have passed since a time.</summary>
+    /// <summary>Adds a point of energy for each interval that has passed since <paramref name="last"/>.</summary>
     /// <param name="remainder">Seconds that are left over for the next interval.</param>
     public void AddOfflineEnergy(DateTime last, out float remainder)
     {

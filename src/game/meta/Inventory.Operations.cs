@@ -1,4 +1,4 @@
-// Adds, takes and sells items. Before something is taken, its amount is checked: either all of it is taken or nothing.
+// Adds, takes and sells items. If the player has less of an item than the amount to take, nothing is taken.
 namespace Korvel.Vosk;
 
 public sealed partial class Inventory
@@ -252,7 +252,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item that the player can get again, or adds a slot if there is none. Returns false if all slots hold placeholders.</summary>
+    /// <summary>Sells the weakest item that the player can get again, or adds a slot if there is none. Returns false if worn items reserve all slots.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

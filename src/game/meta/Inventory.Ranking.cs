@@ -30,7 +30,7 @@ public sealed partial class Inventory
         return RankOf(p1, equipment, best).CompareTo(RankOf(p2, equipment, best));
     }
 
-    /// <summary>Sorts items: first those that are better than the worn ones, then by power. Empty slots come last.</summary>
+    /// <summary>Sorts items: first the best item for each slot if it beats the worn one, then the others by power. Empty slots come last.</summary>
     public void SortByPowerAndImportance(List<Item> list, Equipment equipment)
     {
         var best = new Dictionary<EnumUnitEquipmentSlot, int>();
@@ -53,7 +53,7 @@ public sealed partial class Inventory
             if (equipment.FindSlot(type) is not { } slot)
                 continue;
             if (slot.Occupied && slot.Item.CalculatePower() == power)
-                continue;                       // as good as the worn one
+                continue;                       // no better than the worn item
             if (!best.TryGetValue(type, out int greatest))
                 best[type] = greatest = GetBestItemForEquip(type, equipment).CalculatePower();
             if (power == greatest)

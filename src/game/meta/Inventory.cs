@@ -225,7 +225,7 @@ public sealed partial class Inventory
                 }
     }
 
-    /// <summary>Highest number of slots that is loaded, because a damaged saved game could ask for so many that the memory runs out.</summary>
+    /// <summary>Highest number of slots that a saved game can have. A higher number in a damaged file could use up the memory.</summary>
     const uint LargestSaved = 10_000;
 
     internal static bool IsKnown(DataItem data)
@@ -253,7 +253,7 @@ public enum InventoryEventType
 }
 
 /// <param name="Amount">Amount that was added to the inventory.</param>
-/// <param name="UserArg">Index of the slot after a swap or when an item has taken an empty slot, otherwise 0.</param>
+/// <param name="UserArg">Index of the slot for a swap or for an item that was added to an empty slot, otherwise 0.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

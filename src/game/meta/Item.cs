@@ -130,7 +130,7 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Returns the level that decides the item's values. It includes upgrades, and some levels for a higher quality.</summary>
+    /// <summary>Returns the level that decides the item's values: its own level, the upgrade level, and extra levels for the quality.</summary>
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 

@@ -49,7 +49,7 @@ public static partial class StatsHelper
         float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
-    /// <summary>Returns the damage per second: of the weapon alone, or with everything that the character's equipment and market upgrades add.</summary>
+    /// <summary>Returns the damage per second of the weapon alone or, with a character, including his equipment and market upgrades.</summary>
     public static int GetPlayerWeaponDps(Item item, Character? character = null)
     {
         if (item.Weapon == null)

@@ -77,7 +77,7 @@ namespace Korvel.Vosk
 
         public int DaysCount => _rewards.days.Count;
 
-        /// <summary>Whether a reward can be collected. The first one is available at once.</summary>
+        /// <summary>Whether a reward can be collected. The reward of the first day is always available.</summary>
         public bool HasRewardNotReceived() => _enterTime >= _nextRewardTime || DayIndex < 1;
 
         public bool RewardIsWasted() => _enterTime is { } entered && entered.ToUniversalTime() - _nextRewardTime.ToUniversalTime() > Wait;

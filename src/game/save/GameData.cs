@@ -179,7 +179,7 @@ public sealed class GameData
         }
     }
 
-    /// <summary>Reads a saved game. If the stored key does not fit, it tries the key that can be made from the installation's id.</summary>
+    /// <summary>Reads a saved game. If the stored key does not decrypt the file, tries the key that is calculated from the installation's id.</summary>
     (DataSave Save, PersistError Error) Read(string file)
     {
         var first = Read(file, AESSekret);

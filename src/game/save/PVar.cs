@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keys of the persistent memory that scripts and the game share.</summary>
+/// <summary>Keys of <see cref="PersistentMemory"/> that both scripts and C# use.</summary>
 public static class PVar
 {
     public static readonly VarName

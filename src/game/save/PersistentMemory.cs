@@ -1,4 +1,4 @@
-// Single values that are saved by name, for example whether a lesson has been shown. Scripts save theirs here, too.
+// Single values that the game and its scripts save by name, for example whether a lesson has been shown.
 using quill;
 
 namespace Korvel.Vosk;

@@ -10,7 +10,7 @@ public sealed class PlayerProgress : IPersistent
     /// <summary>Saved locations that this version of the game does not have. They are saved again unchanged: another version may have them.</summary>
     readonly List<DataLocation> _unknown = [];
 
-    /// <summary>Raised when a location gets its first record, but not while loading.</summary>
+    /// <summary>Raised when a location is added to <see cref="Locations"/>, but not while loading.</summary>
     public event Action<Location>? OnCreateLocation;
 
     public IReadOnlyList<Location> Locations => _locations;

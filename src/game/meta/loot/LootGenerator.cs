@@ -16,7 +16,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
     List<ConfLootItem> GetItems(ConfLootSheet sheet, int depth)
     {
         CheckDepth(sheet, depth);
-        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();      // draws a number even for rows that the next line removes
+        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();      // before IsItemNeeded, so that every row uses one random number
         rows.RemoveAll(row => !IsItemNeeded(row));
         var result = rows.Where(row => row.weight == 0).SelectMany(row => GetLootItem(row, depth)).ToList();
         rows.RemoveAll(row => row.weight == 0);

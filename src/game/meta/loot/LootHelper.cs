@@ -5,7 +5,7 @@ public static class LootHelper
 {
     public static List<Item> GenerateLoot(ConfLootSheet sheet) => new LootGenerator(sheet).GetLoots();
 
-    /// <summary>Returns the items that were added to the inventory, without chests.</summary>
+    /// <summary>Draws items from the loot table and gives them to the player. Returns them without the chests.</summary>
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet sheet)
     {
         var items = GenerateLoot(sheet);
@@ -46,7 +46,7 @@ public static class LootHelper
         return (Preview(first, least, LeastAmount(first)), Preview(first, most, LootGenerator.GreatestAmount(first)));
     }
 
-    /// <summary>Returns the lowest amount of a row, which is 0 if the row may give nothing.</summary>
+    /// <summary>Returns the lowest amount that a row can give. This is 0 if the drop is not certain.</summary>
     static uint LeastAmount(ConfLootItem row) => IsCertain(row) ? row.amount_min : 0;
 
     static bool IsCertain(ConfLootItem row) => row.drop_chance >= 100 && row.weight == 0;
@@ -86,7 +86,7 @@ public static class LootHelper
 
     public static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet) => GetEquipmentGeneratorSheetLoots(sheet, 0);
 
-    /// <summary>Returns a row for each class of equipment in each tier that the loot table can generate.</summary>
+    /// <summary>Returns a row for every combination of class and tier that the loot table can generate.</summary>
     static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet, int depth)
     {
         var rows = GetLootFromSheet(sheet, depth);

@@ -12,7 +12,7 @@ public sealed class DifficultyData(uint id)
         _ => _conf.normal,
     };
 
-    /// <summary>Returns the values for a level, or those of the last row if the level is higher.</summary>
+    /// <summary>Returns the values for a level. Levels after the last row have the values of that row.</summary>
     public ConfLevelDifficulty GetLevelStats(long type, int index)
     {
         var rows = GetDifficultyByType(type);

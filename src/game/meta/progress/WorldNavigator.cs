@@ -12,7 +12,7 @@ public static class WorldNavigator
 
     static Campaign State => Host.Current.Store<Campaign>();
 
-    /// <summary>All levels, sorted by their number. Locations refer to them by their index in this list.</summary>
+    /// <summary>All levels, sorted by their number. Locations refer to a level by its index in this list.</summary>
     public static List<ConfLevel> Levels => State.Levels;
 
     public static List<ConfLocation> Locations => State.Locations;
