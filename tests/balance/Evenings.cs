@@ -5,10 +5,10 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Simulates a player's evenings after the end of the campaign. No fight is played: only the rewards are calculated, from the design data.</summary>
 sealed class Evenings(int seed)
 {
-    /// <summary>The evenings that are simulated. The campaign takes the three before them.</summary>
+    /// <summary>The first and the last evening that are simulated. The campaign takes evenings 1 to 3.</summary>
     public const int First = 4, Last = 14;
 
-    /// <summary>Minutes that an evening takes, and each kind of fight in it.</summary>
+    /// <summary>The length of an evening, and of each kind of fight in it, in minutes.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
     /// <summary>The most fights of each kind in one evening.</summary>
@@ -24,7 +24,7 @@ sealed class Evenings(int seed)
     /// <summary>Simulates one evening. Returns its length in minutes.</summary>
     public float Play(int evening)
     {
-        if (evening == 9)                           // the first season takes a week, and the second one begins two days after it
+        if (evening == 9)                           // after seven days of the first season, and two days without a season
             Journey.BeginSeason();
         var energy = G.Character.EnergyRegeneration;
         energy.AddEnergy(EnergyHelper.GetEnergyDeficit());

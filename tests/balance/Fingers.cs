@@ -142,7 +142,7 @@ static class Fingers
                     throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
         }
 
-        /// <summary>Whether to call <see cref="Kill"/> now. This is random, and more likely while other windows are open than at the last call.</summary>
+        /// <summary>Whether to call <see cref="Kill"/> now. True at random, and more often if other windows are open than at the last call.</summary>
         bool IsKilled()
         {
             if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60)

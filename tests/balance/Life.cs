@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays campaigns in which levels can be lost, and simulates the evenings after them. Saves the game before every level.</summary>
+/// <summary>Plays whole campaigns, in which levels can be lost, and simulates how players go on after them. Other tests use the saved games.</summary>
 static class Life
 {
     /// <summary>After this number of tries, the player cannot fall any more in a level, so that his campaign goes on.</summary>
@@ -16,7 +16,7 @@ static class Life
     /// <summary>Seconds that a victory or a defeat takes in addition to the fight.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    /// <param name="isOver">True to play only the evenings, from the saved games in the folder.</param>
+    /// <param name="isOver">True to skip the campaigns, and only simulate what follows. Needs the saved games of an earlier run in the folder.</param>
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
@@ -196,7 +196,7 @@ static class Life
             Pass(seconds + AfterLoss);
         }
 
-        /// <summary>Lets simulated time pass, and gives the player the energy for it. Restarts the energy timer, so that real time gives him none.</summary>
+        /// <summary>Lets simulated time pass. The player gets the energy that returns in this time, but none for real time.</summary>
         void Pass(float seconds)
         {
             _minutes += seconds / 60;

@@ -7,8 +7,9 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how far the corners of bullet marks are from the visible walls.</summary>
 static class Marks
 {
-    /// <summary>Metres: half the width of a mark, the largest gap that cannot be seen, and how far in front of the wall the search begins.</summary>
-    const float Half = 0.06f, Near = 0.02f, Above = 0.1f;
+    const float Half = 0.06f,       // half the width of a mark, in metres
+        Near = 0.02f,               // the largest gap between a mark and the wall that players cannot see, in metres
+        Above = 0.1f;               // metres in front of the mark at which the search for the wall begins
 
     public static int Run(int[] levels)
     {
@@ -31,7 +32,7 @@ static class Marks
 
         public int Shots { get; private set; }
 
-        /// <summary>For each mark, the distance in metres between the wall and the corner that is farthest from it.</summary>
+        /// <summary>For each mark, the largest distance of its corners from the wall, in metres.</summary>
         public List<float> Gaps { get; } = [];
 
         public void Look()

@@ -5,7 +5,7 @@ static class Operations
 {
     const float Longest = 400;
 
-    /// <param name="only">The card of the only operation to play, or null for all.</param>
+    /// <param name="only">The only operation to play, such as "LongWatch", or null for all.</param>
     public static int Run(int runs, string? only)
     {
         Console.WriteLine("operation     won   planned    seconds (middle half of the runs); people need 1.5 times as long");

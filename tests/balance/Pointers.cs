@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign and cover of the player: what a shot at the sign would have hit, and in how many frames.</summary>
+        /// <summary>The key is a sign, seen from one cover. The value says what a shot at the sign would have hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()

@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>How a simulated player spends coins and parts.</summary>
 enum Buyer
 {
-    /// <summary>Buys the next weapon, then the cheapest upgrades, but always saves coins for the following weapon.</summary>
+    /// <summary>Buys better weapons first, then the cheapest upgrades. Always keeps some coins for the next weapon.</summary>
     Sensible,
 
     /// <summary>Buys and upgrades at random after every second level.</summary>
@@ -91,8 +91,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
             if (cheapest.Item.GetCurrentCraftPrice().Money > Coins - saved || !Improve(cheapest))
                 break;
 
-        // The other coins are for market upgrades of the types of weapons that he carries. When these are complete, he upgrades the other
-        // types, because operations lend him such weapons.
+        // The rest is for market upgrades: first for the types of weapons that the player carries, then for all others, which operations may lend him.
         var weaponSlots = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item));
         var carried = weaponSlots.Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)

@@ -4,11 +4,11 @@ namespace Korvel.Vosk.Tests;
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>
-    /// <param name="weapon">The only weapon of the players. Null for their own weapons, or "slow" to let them aim slowly with these.</param>
+    /// <param name="weapon">The only weapon of the players, or null for their own weapons. "slow" means players with their own weapons who aim slowly.</param>
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
-    /// <summary>Returns a function that begins a level in the saved game of one of the players. The seed decides which.</summary>
+    /// <summary>Returns a function that begins a level in the saved game of a player. The seed decides which player.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

@@ -73,10 +73,12 @@ static class Warnings
             return muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
         }
 
-        /// <summary>Times in seconds: Warned is the beginning of the current sign, Seen the last frame with a sign, and Shot the last shot.</summary>
         sealed class Attacker
         {
-            public float Warned, Seen = -Pause * 2, Shot = -Pause * 2, SinceShot;
+            public float Warned,            // the second in which the current sign appeared
+                Seen = -Pause * 2,          // the last second in which a sign was visible
+                Shot = -Pause * 2,          // the second of the last shot
+                SinceShot;                  // seconds since the last shot, as counted by the enemy's model
         }
     }
 }

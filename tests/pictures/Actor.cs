@@ -18,9 +18,13 @@ public sealed class Actor : Component
     /// <summary>Whether the body runs without moving forward.</summary>
     [Authored] public bool StaysInPlace;
 
-    /// <summary>An effect that the muzzle repeats after <see cref="Every"/> seconds. It flies towards <see cref="At"/>, or straight ahead.</summary>
+    /// <summary>The effect of a shot at the muzzle. Empty if the body does not shoot.</summary>
     [Authored] public string Fires = "";
+
+    /// <summary>Seconds between two shots.</summary>
     [Authored] public float Every = 0.3f;
+
+    /// <summary>The point that the shots hit. If it is not set, they go straight ahead.</summary>
     [Authored] public Vector3 At;
 
     /// <summary>Seconds between hits on the body. 0 means that it is never hit.</summary>

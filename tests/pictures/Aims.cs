@@ -13,10 +13,10 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    /// <summary>Seconds that the player rests after a run, and that he aims at each place.</summary>
-    const float Resting = 1, Aiming = 0.8f;
+    const float Resting = 1,        // seconds in cover without a place to test, after which all enemies fall
+        Aiming = 0.8f;              // seconds for which the player aims at each place
 
-    /// <summary>Metres from an enemy to the front of its cover. Covers can break, so they do not count as obstacles.</summary>
+    /// <summary>Metres in front of an enemy in which obstacles do not count: there is the enemy's own cover, which can break.</summary>
     const float Block = 1.3f;
 
     const int Width = 360, Height = 640;
@@ -31,7 +31,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     Sight? _sight;
     PictureCamera? _camera;
     Queue<(Entity Post, float Height)> _left = [];
-    float _time;                // seconds since the player arrived, or began to aim at the next place
+    float _time;                // seconds since the player reached his cover, or began to aim at the next place
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)

@@ -19,7 +19,7 @@ static unsafe class Costs
         PrintLeast("fast/2", camera, () => host.Step(1 / 60f));
     }
 
-    /// <summary>Measures the lowest quality at half the resolution, which the game chooses on slow computers.</summary>
+    /// <summary>Prints how long a frame takes on slow computers, for which the game chooses the lowest quality and half the resolution.</summary>
     /// <param name="step">Called before each frame is drawn.</param>
     public static void PrintLeast(string name, PictureCamera camera, Action step)
     {

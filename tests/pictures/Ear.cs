@@ -57,7 +57,10 @@ sealed class Ear
         _energies.Add(energy / (samples.Length / 2));
     }
 
-    /// <summary>Returns the loudness (LUFS) of the loudest stretch that begins within a range. All arguments are numbers of blocks.</summary>
+    /// <summary>Returns the loudness (LUFS) of the loudest part of the sound.</summary>
+    /// <param name="first">The first block at which the part may begin.</param>
+    /// <param name="count">The number of blocks at which the part may begin.</param>
+    /// <param name="stretch">The length of the part in blocks.</param>
     public float Loudest(int first, int count, int stretch)
     {
         double loudest = 0;

@@ -7,7 +7,7 @@ public sealed class Edge : Component
     [Authored] public Color Light = new(1.5f, 0.30f, 0.16f, 0.6f);
     [Authored] public float From = 0.55f, To = 1;
 
-    /// <summary>Whether objects below this one, such as weapons, have the outline, too.</summary>
+    /// <summary>Whether child objects, such as weapons, have the outline, too.</summary>
     [Authored] public bool IsWhole = true;
 
     protected override void OnCreated()

@@ -1,5 +1,5 @@
 // Checks that the player is visible after a victory. In each level, the last enemy falls while the player hides, reloads or aims to one side.
-// The test fails if his head or chest is not on the screen then. Bosses are fought by the bot, with another seed each time.
+// The test fails if his head or chest is not on the screen then. Levels with a boss are played normally, with another seed each time.
 //
 //   tests/reel ends [LEVEL..]     tests these levels, or all of them, and saves what is visible in ends.png
 //   ways=hidden,left              tests only these situations
@@ -17,7 +17,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 {
     static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
 
-    /// <summary>Seconds from the victory window to the test. After this time, the camera has stopped, and no card covers the player yet.</summary>
+    /// <summary>Seconds from the victory window to the test. After this time, the camera has stopped, and the window does not cover the player yet.</summary>
     const float Standing = 0.7f;
 
     string _state = "";
@@ -52,7 +52,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 
     void Play() => new Reel(level, seed, 300, screen) { Stands = true, Control = Control }.Play(Look);
 
-    /// <summary>Controls the player, and makes all enemies fall when he is in the right situation.</summary>
+    /// <summary>Controls the player, and makes all enemies fall when he is in the situation that is tested.</summary>
     bool Control(GameDriver driver)
     {
         var unit = GameDriver.Unit;

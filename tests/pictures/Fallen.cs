@@ -1,5 +1,5 @@
-// Checks that the player is visible after his fall. He falls twice at each cover, once behind it and once while he shoots. The test fails if
-// less than half of his body is on the screen then.
+// Checks that the player is visible after his fall. He falls twice at each cover: once while he hides, and once while he shoots. The test
+// fails if less than half of his body is on the screen then.
 //
 //   tests/reel falls [LEVEL..]    tests these levels, or all of them
 //   broken=yes                    breaks everything that can break before he falls
@@ -16,8 +16,8 @@ namespace Korvel.Pictures;
 
 sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool isBroken)
 {
-    /// <summary>Seconds that the player stands before he falls, and that he lies before the test.</summary>
-    const float Standing = 1.5f, Lying = 2;
+    const float Standing = 1.5f,    // seconds that the player spends at a cover before he falls
+        Lying = 2;                  // seconds from his fall to the test
 
     /// <summary>How hard the bullet pushes the body.</summary>
     const float Force = 3;
@@ -26,7 +26,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin, Bone.LeftFoot, Bone.RightFoot];
 
-    /// <summary>The covers with the player's state when he fell there, such as "PlayerCover0, fire".</summary>
+    /// <summary>The falls that are tested already: the cover and the player's state, such as "PlayerCover0, fire".</summary>
     readonly HashSet<string> _done = [];
 
     readonly List<byte[]> _pictures = [];

@@ -8,10 +8,10 @@
 //   seconds=180    the longest fight
 //   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
 //   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
-//   alone=yes      for processors that no other program uses (taskset -c 6,7 tests/reel firsts alone=yes); adjusts the resolution, like the game
+//   alone=yes      also measures how long the main thread waits, and adjusts the resolution, like the game
 //
-// Usually only the work of the game's main thread is measured, so that other programs do not count. With alone=yes, the time in which this
-// thread waits is included: for a lock, a file, or the threads that draw.
+// Usually only the work of the main thread is measured, so that other programs do not count. With alone=yes, they would count, because the main
+// thread also waits for a free processor. So give the test processors of its own: taskset -c 6,7 tests/reel firsts alone=yes
 //
 // Methods are compiled when they are first called, which takes time, above all at the first kill. A published game contains them already
 // compiled. To measure this:
@@ -42,7 +42,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <param name="Pages">Pages of memory (4 KB each) that were used for the first time.</param>
     /// <param name="Locks">How often any thread had to wait for a lock.</param>
     /// <param name="Reads">How often data had to be read from the disk.</param>
-    /// <param name="Ousted">How often the thread lost its processor to another one.</param>
+    /// <param name="Ousted">How often the thread lost its processor to another thread.</param>
     readonly record struct Moment(double Wall, double Work, double Garbage, long Compiled, long Pages, long Locks, long Reads, long Ousted)
     {
         public double Waiting => Wall - Work;
@@ -77,8 +77,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     }
 
     /// <summary>Measurements that would take too long in every frame.</summary>
-    /// <param name="Shaders">Bytes of compiled shaders. Without a graphics card, they are code in memory that belongs to no file.</param>
-    /// <param name="Others">Milliseconds of processor time that other programs have used, to within about 20.</param>
+    /// <param name="Shaders">Bytes of machine code into which shaders were compiled, which happens only without a graphics card.</param>
+    /// <param name="Others">Milliseconds of processor time that other programs have used. It may be wrong by about 20.</param>
     /// <param name="Taken">Milliseconds in which a virtual machine had to wait for its processors. They are also part of Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
@@ -214,8 +214,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        // Waits for the next frame, as the real game does, because other threads need that time. In a fight, this is necessary only if waiting is
-        // measured, too.
+        // In the menu and while a level loads, other threads need the time between two frames, so the test must not run faster than the real game.
+        // In a fight, this matters only with alone=yes.
         bool isRealTime = isAlone || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));

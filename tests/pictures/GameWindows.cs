@@ -146,7 +146,7 @@ sealed class GameWindows(Host host)
 
     public static bool Has(string name) => Ways.ContainsKey(name);
 
-    /// <summary>Opens a window. The host must not have been used before.</summary>
+    /// <summary>Plays a new game up to a window, and opens the window. Needs a host (the state of a running game) that was not used before.</summary>
     public void Show(string name)
     {
         var way = Ways.GetValueOrDefault(name) ?? Menu with { Open = () => WindowNatives.ShowWindow(name) };

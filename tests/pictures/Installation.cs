@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Creates the data folder of a new player for one run. The cache is kept for later runs, because filling it takes long.</summary>
+/// <summary>Creates the data folder of a new player for one run. All runs share one cache of light, icons and sounds, because filling it takes long.</summary>
 static class Installation
 {
     static string Cache => Directory.CreateDirectory(Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "cache"))).FullName;

@@ -63,13 +63,13 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Seconds that are played after the end of the fight.</summary>
     const float Epilogue = 8;
 
-    /// <summary>The card of the operation that replaces the level, or null.</summary>
+    /// <summary>The operation that replaces the level, such as "LongWatch", or null.</summary>
     public string? Operation { get; set; }
 
     /// <summary>The folder of the game's cache, or null for the usual one.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Measures each frame: gets a function that runs the frame, and has to call it.</summary>
+    /// <summary>Called for each frame, to measure it. Gets the function that runs the frame, and must call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -133,7 +133,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return picture;
         }
 
-        var all = new List<byte[]>();           // one image per second, because the length of the fight is known only at its end
+        var all = new List<byte[]>();           // one image per second; some are chosen for the strip when the length of the fight is known
         var seen = reel.Play(!isWhole ? null : frame =>
         {
             if (frame % 60 == 30)

@@ -17,8 +17,8 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    /// <summary>Seconds after a run: for which the camera is still measured, and after which all enemies fall, so that the next run begins.</summary>
-    const float Arriving = 0.5f, Standing = 1.5f;
+    const float Arriving = 0.5f,    // seconds for which the camera is still measured after a run
+        Standing = 1.5f;            // seconds from a run until all enemies fall, so that the next run begins
 
     /// <summary>Degrees from the final direction, within which the camera counts as standing still.</summary>
     const float Near = 3;

@@ -63,7 +63,7 @@ sealed unsafe class Sight : IDisposable
     }
 
     /// <summary>Whether a point is on the screen, and nothing but the player himself covers it.</summary>
-    /// <param name="depth">Metres that the point may lie inside a body.</param>
+    /// <param name="depth">Metres that the point may lie behind a visible surface, for example inside a body.</param>
     public bool Sees(Vector3 point, float depth = 0.05f) => IsBefore(_others, point, depth);
 
     /// <summary>Whether a point is on the screen, and the player's body does not cover it.</summary>

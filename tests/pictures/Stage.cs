@@ -26,7 +26,8 @@ static class Stage
         place.SetActive(true);
     }
 
-    /// <summary>Adds a camera: at the object in at=NAME/CHILD, or at from=x,y,z with the direction look=down,right in degrees.</summary>
+    /// <summary>Adds a camera to the scene.</summary>
+    /// <param name="options">Either at=NAME/CHILD, an object at which the camera is placed, or from=x,y,z and look=down,right (in degrees).</param>
     public static void AddCamera(IReadOnlyDictionary<string, string> options)
     {
         var camera = new SceneObject("Camera");

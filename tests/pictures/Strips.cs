@@ -9,12 +9,12 @@ namespace Korvel.Pictures;
 
 static class Strips
 {
-    /// <summary>Names of two falls in which physics moves the body, and no animation.</summary>
+    /// <summary>Names for two falls that have no animation, because physics moves the body.</summary>
     const string Limp = "limp", LimpKneeling = "limp-kneeling";
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>The figure that shows a movement, and its weapon. Name is the beginning of the movement's name; the first row that fits is used.</summary>
+    /// <summary>Which figure shows a movement, and with which weapon. Name is the beginning of the movement's name. The first row that fits is used.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),

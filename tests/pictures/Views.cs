@@ -28,14 +28,14 @@ sealed class Views(int level, int seed, float longest, string weapon)
     /// <summary>Frames from one check to the next while the player is in position. While he runs, every frame is checked.</summary>
     const int Apart = 8;
 
-    /// <summary>The player is visible if his head, his chest or two of the other parts are.</summary>
+    /// <summary>The player counts as visible if his head, his chest, or two of the other parts can be seen.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
 
     readonly RunWatch _run = new(Arriving);
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>Where enemies were not visible: how often, and in which second for the first time.</summary>
+    /// <summary>The places at which enemies were not visible, with the number of frames, and the second of the first one.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

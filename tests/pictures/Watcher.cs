@@ -47,7 +47,7 @@ sealed class Watcher
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
     }
 
-    /// <summary>Returns the horizontal position of a unit on the screen. From 20 to 85 %, it is neither behind the player nor at the edge.</summary>
+    /// <summary>Returns how far right a unit is on the screen, in percent. From 20 to 85, it can be seen well.</summary>
     static float PercentFromLeft(Entity unit) =>
         CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
 

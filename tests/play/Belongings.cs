@@ -52,7 +52,7 @@ static class Belongings
                     slot.Item.SetCraftLevel(level);
     }
 
-    /// <summary>Replaces all weapons of the player by this one, with the highest upgrade level that he had.</summary>
+    /// <summary>Replaces all weapons of the player by this one, with the highest upgrade level that any of them had.</summary>
     public static void GiveOnly(string weapon)
     {
         var armed = G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Weapon != null).ToList();

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how bodies move in a fight: where fallen units lie, how fast units turn, how far the player looks out of cover.</summary>
 sealed class BodyWatch
 {
-    /// <summary>Seconds after the death of a unit in which its body comes to rest. Soon after that, it disappears.</summary>
+    /// <summary>Seconds from the fall of a unit until its body is measured. The body lies still by then, and disappears soon afterwards.</summary>
     const float Rests = 2.6f;
 
     /// <summary>Degrees in one frame. A faster turn looks like an error.</summary>
@@ -17,7 +17,7 @@ sealed class BodyWatch
     /// <summary>Seconds that the player needs to duck after a run.</summary>
     const float GetsDown = 0.5f;
 
-    /// <summary>Spheres well inside a body. Its surface does not count, because clothes may touch a wall.</summary>
+    /// <summary>Spheres well inside a body. The surface of the body does not count, because clothes may touch a wall.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),
@@ -27,7 +27,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>Seconds after which a body has fallen, unless its animation still runs. If it moves after that, it slides.</summary>
+    /// <summary>Seconds that a fall takes, unless its animation is longer. Any movement of the body after that counts as sliding.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
@@ -44,13 +44,13 @@ sealed class BodyWatch
     /// <summary>Turns that were faster than <see cref="FastestTurn"/>.</summary>
     public List<(string Who, string State, float Degrees)> Turns { get; } = [];
 
-    /// <summary>Metres from the edge of the cover up to the player's eyes while he hides, and what he does meanwhile.</summary>
+    /// <summary>For each frame in which the player hides: the metres from the edge of the cover up to his eyes, and his situation.</summary>
     public List<(float Height, bool Reloads, bool IsInDanger)> Eyes { get; } = [];
 
     /// <summary>Metres per second at which feet slide over the ground while their unit runs.</summary>
     public List<float> Slides { get; } = [];
 
-    /// <summary>Metres that running units slid after they were shot: during the fall, and while they lay.</summary>
+    /// <summary>How many metres the bodies of running units moved after they were shot: during the fall, and after it.</summary>
     public List<(float Falling, float Lying)> Runners { get; } = [];
 
     /// <summary>Metres that an enemy's head, chest or hands moved within half a second. Enemies in cover are left out.</summary>
@@ -160,7 +160,7 @@ sealed class BodyWatch
 
     static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
 
-    /// <summary>Metres by which bodies are raised for this test, because they may touch the roof on which they lie.</summary>
+    /// <summary>Metres by which a fallen body is raised before the test, because it may touch the ground on which it lies.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)
@@ -173,7 +173,7 @@ sealed class BodyWatch
         return string.Join(", ", parts.Distinct());
     }
 
-    /// <summary>Whether a body inside this object is a fault. Vehicles and falling objects are left out: they may have covered the body later.</summary>
+    /// <summary>Whether a body inside this object is a fault. False for vehicles and falling objects, which may have reached the body later.</summary>
     static bool IsSolid(Collider thing)
     {
         if (thing.Object.Layer != Layers.IndexOf("Wall") || thing.GetComponentInParent<UnitModelController>() != null)

@@ -11,7 +11,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>The units and objects in a level: which of them the player can see, and how a test can hurt or heal them.</summary>
 partial class GameDriver
 {
-    /// <summary>Whether a level is loaded. In the menu, there are no units.</summary>
+    /// <summary>Whether a level or an operation is loaded. False in the menu.</summary>
     public static bool HasLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -51,7 +51,7 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Whether a sign with this target points at the object itself, or at a mark on it.</summary>
+    /// <summary>Whether a sign with this target belongs to the object: it points at the object itself, or at a child with the name "Mark".</summary>
     static bool IsAt(Transform? target, Entity part)
     {
         if (target is null || !target.IsAlive())
@@ -98,7 +98,7 @@ partial class GameDriver
 
     static Collider? ChestOf(Entity unit) => unit.TryGet(out ecs.UnitView view) ? view.Model?.GetColliderFromEffector("Chest") : null;
 
-    /// <summary>Hits a unit with the player's weapon. The record of the unit decides what happens.</summary>
+    /// <summary>Hits a unit like a bullet of the player: a script decides how much damage the unit takes.</summary>
     public static void Hit(Entity unit, float amount = 1)
     {
         var hit = new DamageData { Amount = amount, Collider = ChestOf(unit) };
@@ -118,7 +118,7 @@ partial class GameDriver
         return abilities.FindAbility(ability.name) is { } conf && abilities.CanApplyAbility(Unit, conf);
     }
 
-    /// <summary>Uses an ability, as its button does.</summary>
+    /// <summary>Uses an ability, as a tap on its button would.</summary>
     public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ability.id));
 
     /// <summary>Whether the player's weapon fires on release.</summary>
@@ -152,13 +152,13 @@ partial class GameDriver
     public static bool IsSeen(Entity enemy, string part)
     {
         var camera = CameraManager.Main;
-        if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines consist of one part only
+        if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines have no hips, for example
             return false;
         var point = PartOf(enemy, part);
         if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a door that an enemy carries as a shield
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a shield belongs to the enemy's model, but protects the enemy
             && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 

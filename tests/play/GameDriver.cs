@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Measures each frame: gets a function that runs the frame, and has to call it.</summary>
+    /// <summary>Called for each frame, to measure it. Gets the function that runs the frame, and must call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -133,7 +133,7 @@ sealed partial class GameDriver : IDisposable
     }
 
     /// <summary>Starts a new game and begins a level, as if all levels before were won. Returns false if there is no such level.</summary>
-    /// <param name="harder">The number of levels by which the enemies are stronger. It may be negative.</param>
+    /// <param name="harder">1 makes the enemies about as strong as one level later, -1 as one level earlier.</param>
     public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
@@ -187,6 +187,7 @@ sealed partial class GameDriver : IDisposable
     }
 
     /// <summary>Begins an operation from the menu.</summary>
+    /// <param name="card">The name of the operation's card in the menu, such as "LongWatch".</param>
     public void PlayOperation(string card)
     {
         Wait(1.5f);
@@ -207,7 +208,6 @@ sealed partial class GameDriver : IDisposable
         Belongings.Give(levels);
     }
 
-    /// <summary>Waits until the player is in cover and there is an enemy.</summary>
     public void AwaitEnemies() => Until("enemies", 30, static () => Enemies.Count > 0 && State(Unit) == "cover");
 
     /// <summary>Gives up a level or an operation. Then the menu opens, or the reward of the operation.</summary>

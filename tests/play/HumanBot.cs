@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 /// <param name="isCurious">True to shoot also at barrels and other harmless objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>Seconds that the bot loses for each dummy that looks like the enemy.</summary>
+    /// <summary>Seconds by which each dummy that looks like an enemy can delay the bot.</summary>
     const float Doubt = 0.6f;
 
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
@@ -25,8 +25,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     readonly Random _random = new(seed);
 
-    /// <summary>Seconds for which each target has been visible, and for which the bot has aimed at each harmless object.</summary>
-    readonly Dictionary<Entity, float> _seen = [], _tried = [];
+    readonly Dictionary<Entity, float> _seen = [],      // seconds for which each target has been visible
+        _tried = [];                                    // seconds for which the bot has aimed at each harmless object
 
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
@@ -34,14 +34,17 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>The direction in which the crosshair misses the target.</summary>
     Vector2 _side;
 
-    /// <summary>Seconds: for which the bot has aimed at the target, for which it has been out of cover, and until it comes out again.</summary>
-    float _aimed, _out, _rest;
+    float _aimed,       // seconds for which the bot has aimed at the target
+        _out,           // seconds for which the bot has been out of cover
+        _rest;          // seconds until the bot may come out of cover again
 
-    /// <summary>Seconds without a visible target: all of them, and only those in which the bot could have fought.</summary>
-    float _blind, _unseen;
+    float _blind,       // seconds without a visible target
+        _unseen;        // seconds without a visible target since the bot last ran or reloaded
 
-    /// <summary>Seconds for which each warning is visible: yellow signs, a red line, and a red ring; and seconds without a ring.</summary>
-    float _yellow, _red, _ring, _ringless;
+    float _yellow,      // seconds for which a yellow sign has been visible
+        _red,           // seconds for which the red line of a laser has been visible
+        _ring,          // seconds for which a red ring has been visible
+        _ringless;      // seconds without a red ring
 
     /// <summary>Whether something to shoot at was visible in the last frame.</summary>
     public bool SeesAnybody { get; private set; }
@@ -49,7 +52,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Decides what to do next. Must be called before each frame of a level.</summary>
     public void Fight()
     {
-        if (!GameDriver.Sees("PointAimWindow"))     // the camera shows something else, and a touch would end that
+        if (!GameDriver.Sees("PointAimWindow"))     // the camera shows a boss, or the end of the fight
         {
             driver.Hide();
             return;
@@ -108,7 +111,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return _target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed);
     }
 
-    /// <summary>Counts the seconds of aiming at a harmless object. Returns true after enough of them, even if every shot has missed.</summary>
+    /// <summary>Counts the seconds for which the bot aims at a harmless object. Returns true when it should choose another target.</summary>
     bool HasTriedEnough()
     {
         if (!AimsAtObject || _redParts.Contains(_target))
@@ -124,12 +127,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // A yellow sign announces an attacker that comes near, so the bot aims at a nearer enemy as soon as it sees one.
+            // A yellow sign means that an enemy comes close to attack. So the bot chooses a new target now, and again when it sees a nearer enemy.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
         }
-        // A short time without a ring does not count: one ring announces a rocket, and another one is shown while the rocket flies.
+        // Two rings with a short pause between them count as one: the first announces a rocket, and the second is visible while the rocket flies.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
@@ -153,7 +156,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     void Hide()
     {
-        if (driver.IsDown)      // if not, the camera has left the player, which also ended the touch
+        if (driver.IsDown)      // otherwise the bot is in cover already
         {
             _rest = Hides ? Rest : 0;
             if (_target.IsAlive && !AimsAtObject && GameDriver.Enemies.Exists(IsNearer))
@@ -192,7 +195,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
 
-    /// <summary>Returns the hostage behind which an enemy hides.</summary>
+    /// <summary>Returns the hostage behind which an enemy hides, or default if there is none.</summary>
     static Entity HeldBy(Entity enemy) => enemy.TryGet(out ecs.Kidnapper kidnapper) ? kidnapper.Hostage : default;
 
     /// <summary>Returns the side of the enemy's head that is away from the hostage, so that a missed shot hits nobody.</summary>

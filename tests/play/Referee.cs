@@ -10,13 +10,14 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Finds faults that players would notice in a fight: units that walk through walls, hits without effect, shots from invisible enemies.</summary>
 sealed class Referee
 {
-    /// <summary>Metres: the height at which walls are searched, the longest detour of a run, and the longest step in a frame.</summary>
-    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.45f;
+    const float Knee = 0.5f,        // height in metres at which a unit's path is tested for walls
+        LongestDetour = 20,         // metres by which a run may be longer than the direct distance
+        MostPlaced = 0.45f;         // metres that a unit may move in one frame
 
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>Metres. Below this height, fog hides a unit, so a script may put it into another place.</summary>
+    /// <summary>Height in metres below which fog hides units. From there, scripts may move them to another place at once.</summary>
     const float Unseen = -2;
 
     /// <summary>Pixels around the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
@@ -44,7 +45,7 @@ sealed class Referee
 
     static bool IsSurelyHit(Entity aimedAt) => Around.All(aside => UnderAim(aside) == aimedAt);
 
-    /// <summary>Whether the boss cannot be hurt now, which his health bar shows.</summary>
+    /// <summary>Whether the health bar of the boss shows that he cannot be hurt now.</summary>
     static bool IsLocked => UI.GetWindow<GoalsWindow>() is { } goals && goals.Transform.FindRecursive("Locked") is { Object.ActiveInScene: true };
 
     /// <summary>Finds the faults of the last frame. Must be called after each frame.</summary>
@@ -116,7 +117,7 @@ sealed class Referee
 
     static bool AimsUnseen(Entity unit)
     {
-        if (!GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.IsAimTag>())        // without this window, the camera shows something else
+        if (!GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.IsAimTag>())        // without this window, the camera shows a boss, or the end of the fight
             return false;
         bool isPlayerInPosition = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
         return isPlayerInPosition && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
@@ -161,7 +162,7 @@ sealed class Referee
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
-    /// <summary>The bullets in the player's magazine. Always 0 for a rocket launcher, because its rockets hit later.</summary>
+    /// <summary>The bullets in the player's magazine. 0 for a rocket launcher, so that its shots are not checked: a rocket hits in a later frame.</summary>
     static int Magazine
     {
         get
@@ -186,7 +187,7 @@ sealed class Referee
             var body = hit.Collider!.GetComponentInParent<UnitModelController>();
             if (ReferenceEquals(body, own))
                 continue;
-            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a door that an enemy carries as a shield
+            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a shield belongs to the enemy's model, but protects the enemy
                 return default;
             var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
             return enemy;

@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which texts rose from hits, such as damage numbers.</summary>
+    /// <summary>Seconds in which damage numbers or similar texts were on the screen, or any texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>
@@ -33,7 +33,7 @@ sealed class SignWatch : ICanvasPainter
 
     public float Strength { get; set; }
 
-    /// <summary>Reads the texts of the current frame. Must be called while it is drawn.</summary>
+    /// <summary>Reads the texts of the current frame. Must be called while the frame is drawn.</summary>
     public void Look()
     {
         _words.Clear();
