@@ -2,7 +2,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him. Nobody can hide so quickly.</summary>
+/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him. In so short a time, nobody can hide.</summary>
 sealed class Blows
 {
     const float Moment = 0.5f;
@@ -14,7 +14,7 @@ sealed class Blows
     /// <summary>The most health that was lost within half a second, as a part of full health (0 to 1).</summary>
     public float Worst { get; private set; }
 
-    /// <summary>The hits of <see cref="Worst"/>, such as "gunner 12, sniper 30": the attackers, and their damage in percent of full health.</summary>
+    /// <summary>The hits that <see cref="Worst"/> adds up, such as "gunner 12, sniper 30": the attackers, and their damage in percent of full health.</summary>
     public string By { get; private set; } = "";
 
     /// <summary>Adds the damage of the last frame. Must be called after each frame.</summary>

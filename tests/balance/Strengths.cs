@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level without letting the player fall. Hurt is his damage, as a multiple of full health, or infinite if the level was lost.</summary>
+    /// <summary>Plays a level without letting the player fall. Hurt is the lost health, as a multiple of full health, or infinite after a defeat.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

@@ -15,7 +15,7 @@ sealed class GameWindows(Host host)
 {
     const float Step = 1 / 60f;
 
-    /// <summary>How to get to a window: Begin plays the game up to that moment, and Open opens the window.</summary>
+    /// <summary>How to get to a window: Begin plays the game until the window can be opened, and Open opens it.</summary>
     sealed record Way(Action<GameWindows> Begin, Action? Open = null);
 
     static readonly Way Menu = new(static game => game.ShowMenu()), Fight = new(static game => game.Play()),

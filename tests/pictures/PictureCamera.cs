@@ -24,7 +24,7 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public GameRenderer Renderer => _renderer;
 
-    /// <summary>Opens an invisible window, which is necessary to draw. It closes with the camera.</summary>
+    /// <summary>Opens an invisible window, which is necessary to draw. The window closes with the camera.</summary>
     public static void OpenWindow()
     {
         if (Raylib.IsWindowReady())

@@ -54,7 +54,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
     public bool GetsUp { get; init; }
 
-    /// <summary>The number of images in a strip before the event that it shows.</summary>
+    /// <summary>The number of images in a strip before the event for which it is drawn.</summary>
     const int Before = 2;
 
     /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot controls him.</summary>

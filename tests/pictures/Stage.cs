@@ -26,7 +26,6 @@ static class Stage
         place.SetActive(true);
     }
 
-    /// <summary>Adds a camera to the scene.</summary>
     /// <param name="options">Either at=NAME/CHILD, an object at which the camera is placed, or from=x,y,z and look=down,right (in degrees).</param>
     public static void AddCamera(IReadOnlyDictionary<string, string> options)
     {

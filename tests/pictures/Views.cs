@@ -35,7 +35,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>The places at which enemies were not visible, with the number of frames, and the second of the first one.</summary>
+    /// <summary>The places at which enemies were not visible, with the number of frames, and the second in which this first happened.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

@@ -47,7 +47,7 @@ sealed class Watcher
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
     }
 
-    /// <summary>Returns how far right a unit is on the screen, in percent. From 20 to 85, it can be seen well.</summary>
+    /// <summary>Returns how far right a unit is on the screen, in percent. From 20 to 85, the player sees the unit well.</summary>
     static float PercentFromLeft(Entity unit) =>
         CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
 

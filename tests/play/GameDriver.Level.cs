@@ -51,7 +51,7 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Whether a sign with this target belongs to the object: it points at the object itself, or at a child with the name "Mark".</summary>
+    /// <summary>Whether a sign with this target belongs to the object: the target is the object itself, or a child with the name "Mark".</summary>
     static bool IsAt(Transform? target, Entity part)
     {
         if (target is null || !target.IsAlive())
