@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, in which levels can be lost, and simulates how players go on after them. Other tests use the saved games.</summary>
+/// <summary>Plays whole campaigns, in which levels can be lost, and simulates how players go on afterwards. Other tests use the saved games.</summary>
 static class Life
 {
     /// <summary>After this number of tries, the player cannot fall any more in a level, so that his campaign goes on.</summary>

@@ -3,7 +3,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long before an enemy's first shot the player can see that it aims: by a glint, a laser, a lamp or a ring.</summary>
+/// <summary>Measures how long the player can see that an enemy aims before it shoots. The sign is a glint, a laser, a lamp or a ring.</summary>
 static class Warnings
 {
     /// <summary>Seconds that a player needs to hide.</summary>

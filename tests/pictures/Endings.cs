@@ -21,7 +21,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
     const float Standing = 0.7f;
 
     string _state = "";
-    float _time;                // seconds in this state
+    float _time;                // seconds for which the player has been in his current state
     bool _hasShot;
     float _won;
     byte[]? _picture;

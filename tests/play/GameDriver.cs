@@ -156,7 +156,7 @@ sealed partial class GameDriver : IDisposable
         return true;
     }
 
-    /// <param name="level">The name of the level's file in configs/levels. Its number may change, if levels are added.</param>
+    /// <param name="level">The name of the level's file in configs/levels. Unlike the number of the level, it stays the same when levels are added.</param>
     public bool Begin(string level) => Begin(LevelList.NumberOf(level));
 
     /// <summary>Begins a level in a new game, and waits until the player is in cover and there is an enemy.</summary>
