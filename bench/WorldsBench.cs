@@ -64,7 +64,7 @@ public class WorldsBench
         LevelNatives.CreateLevelWorld();
         new SceneObject("Game").AddComponent<Worlds>();
 
-        // The units are gunners of the game, whose own script is replaced by one that only waits.
+        // The units are gunners, but their script is replaced by one that only waits.
         var skin = G.Configs.Get<ProtoUnit>("@units/gunner");
         (skin.script, skin.states) = (Script("Waiting"), []);
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");
@@ -90,7 +90,6 @@ public class WorldsBench
     [Benchmark]
     public void Frame() => _host.Step(1 / 60f);
 
-    /// <summary>Updates the entity worlds in every frame, as the game does.</summary>
     sealed class Worlds : Component
     {
         protected override void OnUpdate() => G.ECS!.Update();

@@ -11,7 +11,7 @@ public sealed partial class ContentCheck
     /// <summary>All names that content uses. Records and script functions that are not among them are reported as unused.</summary>
     readonly HashSet<string> _lookedUp = [];
 
-    /// <summary>Kinds of names whose own files cannot be read, such as "term" for texts. Names of these kinds are not reported as missing.</summary>
+    /// <summary>Kinds of names that are not checked, because the file that defines them has a fault: "term" if the texts cannot be read.</summary>
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes of records that the field accepts, or null if the name is no record.</param>
+    /// <param name="record">The classes that the record with this name may have. Null if every class is allowed, or if it is not the name of a record.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -85,14 +85,14 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same string. Some names exist only because two scripts agree on them.</summary>
+    /// <summary>Whether another line in the scripts has the same string. An event that one script sends to another is defined nowhere else.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
 
     static IEnumerable<string> SoundNames => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [];
 
-    /// <summary>Whether windows or shapes know this color.</summary>
+    /// <summary>Whether a text is a color that windows or shapes can use.</summary>
     static bool IsColor(string text)
     {
         try

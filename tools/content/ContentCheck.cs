@@ -1,5 +1,5 @@
-// Checks all content. Reads every file with the game's own loaders, which finds unknown components and fields. Then checks that everything
-// exists that the content refers to by name, and that it fits together.
+// Checks all content. Reads every file with the game's own loaders, which finds unknown components and fields. Then checks that every name
+// in the content leads to something, and that files that belong together do not contradict each other.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Autogen;
@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Sounds that records name, such as shots of weapons, are played once, too.
+        // Not only scripts name sounds that are played once. Records do, too, such as a weapon for its shot.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
@@ -196,7 +196,7 @@ public sealed partial class ContentCheck
             ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
-    /// <summary>Checks that a script looks for each object below a spawner. Such objects only mark paths, so others would have no effect.</summary>
+    /// <summary>Checks that a script looks for each object below a spawner. Nothing else uses these objects, so a misspelt one has no effect.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();

@@ -4,7 +4,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>Checks entries of different files that belong together by name. After a typo, both files are still valid, but the game ignores the entry.</summary>
+/// <summary>Checks names that have to be the same in two files. After a typo, each file alone would still be valid.</summary>
 sealed class Counterparts(DesignData data, Quill.Program scripts)
 {
     const string OperationCards = "templates/UI/Pages/Operations.yaml", Player = "Characters/Player";
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // All other scripts in records, such as those of enemies, may run in any level and count its tasks.
+        // Scripts of enemies, weapons and other records may run in any level, and count the tasks of its stars.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

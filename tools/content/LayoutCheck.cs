@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of each template. Objects with another template, such as a cover that can break, are what their name says.</summary>
+    /// <summary>The kind of spot that each template makes. The name of an object has to begin with the same kind.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -48,7 +48,7 @@ public sealed partial class LayoutCheck
 
     LayoutCheck(string file, Problems problems) => (_file, _problems) = (file, problems);
 
-    /// <summary>Checks scenes and the places in them. Creates a host of its own, because it builds the places.</summary>
+    /// <summary>Checks scenes and the places in them. Has its own host (the state of a running game), so it can run on another thread.</summary>
     /// <param name="scenes">Paths below the folder "scenes". Missing scenes are skipped.</param>
     public static Problems Run(ContentSource content, IEnumerable<string> scenes)
     {
@@ -71,7 +71,7 @@ public sealed partial class LayoutCheck
             BuildPlace(child);
             ReadSpot(child);
         }
-        // A place that cannot be built is reported in its own file, and without it nothing here can be judged.
+        // A place could not be built, so this check would report false faults. The check of the place itself reports the reason.
         if (Host.Current.Errors.Count > errors)
             return;
         var start = Needs("PlayerStart", "the player starts there");
@@ -145,7 +145,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // This check builds only places. A cover that can break and objects such as boats protect the player, too, but are not built.
+        // Covers that can break, and objects such as boats, protect the player, but have no walls here: only places are built for this check.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
@@ -158,7 +158,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces an opponent, because the unit in the cover and the camera look in the cover's direction.</summary>
+    /// <summary>Checks that a cover faces an opponent, because the unit in the cover and the camera look in the same direction as the cover.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;
@@ -175,7 +175,7 @@ public sealed partial class LayoutCheck
         float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
         if (length > LongestWay)
             Fault(from, FormattableString.Invariant($"has a path of {length:0} m to {to.Name}, which takes too long: the limit is {LongestWay} m"));
-        // Enemies jump from roof to roof, so only paths on one height are checked for walls.
+        // Enemies jump from roof to roof. So walls only matter if the path begins and ends at the same height.
         if (MathF.Abs(from.At.Y - to.At.Y) >= HighestStep)
             return;
         foreach (var (start, end) in path.Zip(path.Skip(1)))
@@ -194,7 +194,7 @@ public sealed partial class LayoutCheck
 
     void Fault(Spot spot, string what) => _problems.Add(_file, spot.Node.Start.Line, $"{spot.Name} {what}");
 
-    /// <summary>Builds the props of a place without the rest of the scene.</summary>
+    /// <summary>Builds the place (a group of props) that an object of the scene refers to. Does nothing if the object has none.</summary>
     void BuildPlace(YamlMappingNode child)
     {
         string file = (child.Component("Place") as YamlMappingNode)?.Text("File") ?? "";

@@ -8,7 +8,8 @@ namespace Korvel.Content;
 
 public static class Licences
 {
-    /// <summary>Returns the licences of all packages that these files come from. Files below the folder "own" belong to the game and need none.</summary>
+    /// <summary>Returns the licences of all packages that these files come from.</summary>
+    /// <param name="own">The folder of the game. Files in it need no licence.</param>
     /// <exception cref="InvalidDataException">A file is in no package, or a package does not say its licence.</exception>
     public static string Of(IEnumerable<string> files, string own)
     {

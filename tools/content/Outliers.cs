@@ -25,7 +25,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>A stricter limit, used if the other numbers are similar: none of them is three times as large, or as small, as usual.</summary>
+    /// <summary>Replaces the usual limit if all other numbers are similar: less than three times as large, or as small, as the middle one.</summary>
     const float LimitIfSimilar = 4, Similar = 3;
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
@@ -65,7 +65,7 @@ sealed partial class Outliers(Problems problems)
     void Compare(List<Found> kind, Direction direction)
     {
         var sorted = kind.OrderBy(direction.ReachOf).ToList();
-        // Only design data has rows that are similar to each other. Numbers for drawings and sounds vary freely.
+        // Rows of design data are similar to the rows around them. Numbers in drawings and sounds are not.
         bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
         if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
             return;
@@ -138,7 +138,8 @@ sealed partial class Outliers(Problems problems)
             Add(kind, name, text, file, (int)node.Start.Line);
     }
 
-    /// <summary>Reads a line of a table and those below it. The first word is a name in the outermost lines, and a kind of line in the others.</summary>
+    /// <summary>Collects the numbers in a line of a table and in the lines below it.</summary>
+    /// <param name="kind">Which numbers are compared with each other: "poses" for an entry of poses, "poses hips" for its line "hips".</param>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);

@@ -3,10 +3,10 @@ using Korvel.Vosk.Core;
 namespace Korvel.Content;
 
 /// <summary>A name in content that has to lead to something outside its file.</summary>
-/// <param name="Kind">"script", "record", "window" and others in ContentCheck.Exists, or a word of the schema: "term", "sprite", "template", "sound".</param>
+/// <param name="Kind">What has this name: a "script", "record", "window", "term" (a text), "sprite" (an icon) or another kind in ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>How the game may call this script function, such as "func(Entity)": the function has to match one of these types.</summary>
+    /// <summary>For the name of a script function, the types that it may have, such as "func(Entity)". Empty if any type is allowed.</summary>
     public string[] Calls { get; init; } = [];
 }
 

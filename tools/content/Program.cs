@@ -40,7 +40,7 @@ if (!problems.HasMistakes)
     logged.ForEach(Console.Error.Write);
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
-    // The form that builds and editors recognize, which has to be one line.
+    // Editors and build tools recognize errors in this form. It must be a single line.
     Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): "
         + $"{(problem.IsMistake ? "error" : "warning")} CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
     if (problem.Source.Length > 0)

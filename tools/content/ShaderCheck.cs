@@ -67,8 +67,8 @@ sealed partial class ShaderCheck
             });
     }
 
-    /// <summary>Checks the whole file. Returns the variables that are passed on between the two shaders, with their lines.</summary>
-    /// <param name="direction">"in" or "out".</param>
+    /// <summary>Checks the whole file. Returns the inputs or the outputs of the shader, with their lines.</summary>
+    /// <param name="direction">"in" to return the inputs, "out" to return the outputs.</param>
     Dictionary<string, int> Check(string direction)
     {
         var passed = new Dictionary<string, int>();

@@ -11,7 +11,7 @@ static class Strangers
         ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"], ["pictures"] = [".jpg"],
     };
 
-    /// <summary>All other kinds of content. Each is a folder of .txt files, or a single .txt file.</summary>
+    /// <summary>Kinds of content in .txt files, such as colors.txt and all files in the folder colors.</summary>
     static readonly string[] Tables = ["colors", "daylight", "effects", "figures", "icons", "moves", "places", "poses", "shapes", "sounds", "texts"];
 
     public static void Check(string content, Problems problems)

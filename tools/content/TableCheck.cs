@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // the other entry is reported instead
+                return;         // the fault is in the light that this one copies, and was reported there
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
@@ -203,7 +203,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     problems.Try(table, () => throw lost.Wrong($"this line is never read, because it is indented below '{line.Word}'"));
     }
 
-    /// <summary>Reports options that were not read while their entry was drawn or played: they are misspelt, or belong to another kind of line.</summary>
+    /// <summary>Reports options that nothing has used while the table was checked, and options that have to be yes or no but are not.</summary>
     void CheckOptions(string file, TableLine line)
     {
         foreach (string name in line.Unread)
@@ -216,7 +216,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             CheckOptions(file, below);
     }
 
-    /// <summary>Whether an option sets a color of the shape in this line. The names of its colors are only in the shape itself.</summary>
+    /// <summary>Whether an option sets a color of the shape in this line. There is no list of such options, because each shape names its own colors.</summary>
     bool IsColor(TableLine line, string name)
     {
         if (line.Word == "colors")
@@ -250,7 +250,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>Follows "like" from entry to entry, and returns the one that depends on no other.</summary>
+    /// <summary>Returns the original of an entry. An entry with "like" copies another one, which may be a copy itself.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };

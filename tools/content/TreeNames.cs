@@ -6,7 +6,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>Finds names in the components of scenes, templates and assets, with their lines. The game's loader accepts any string there.</summary>
+/// <summary>Finds the names of texts, shapes, records and other content in scenes, templates and assets. The loader of the game does not check them.</summary>
 sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> found)
 {
     static readonly Dictionary<(Type, string), string> Kinds = new()

@@ -130,7 +130,7 @@ namespace Korvel.Generators
                         Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
                         continue;
                     }
-                    // With a second argument the function sets the field. It returns that argument, even if a property has changed it.
+                    // With one argument, the generated function returns the field. With a second one, it sets the field and returns that argument.
                     string set = value.Name == "List"
                         ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
                         : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";
@@ -253,7 +253,7 @@ namespace Korvel.Generators
             /// <summary>Writes the code that sets a list. It changes the existing list, because other code may have a reference to it.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Like Read, for the object whose member a script uses. If it is null, the error message names the member.</summary>
+            /// <summary>Returns the code that converts the object whose member a script uses. If the object is null, the error names the member.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -312,7 +312,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether the value of such an argument can only be released after the call, because the method uses its content.</summary>
+            /// <summary>Whether a parameter of this type gets the script's value itself. The value can then only be released after the call.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -62,7 +62,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // Fields have their defaults already. Only nested structs need Reset, because their own fields start with zero.
+                // Fields get their defaults where they are declared. Only the fields inside a nested struct begin with 0, until its Reset is called.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 bool needsReset = values.Count > 0 || record.IsMasked;
                 if (!record.IsStruct && needsReset)

@@ -45,7 +45,7 @@ public sealed class Campaign
 
     /// <summary>Checks that the card of a level lists exactly the enemies that come, and that its stars do not ask for more enemies.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
-    /// <param name="scripted">Returns whether the script with the first name creates the enemy with the second.</param>
+    /// <param name="scripted">Returns whether a script creates an enemy. Gets the name of the script and the name of the enemy.</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)
     {
         foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))

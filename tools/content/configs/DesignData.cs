@@ -42,7 +42,7 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
-    /// <summary>The states of all units and weapons, with their lines.</summary>
+    /// <summary>The names of all states that records define, with the file and line of each.</summary>
     public List<OutsideName> States { get; } = [];
 
     public Campaign Campaign { get; }
@@ -77,7 +77,7 @@ public sealed partial class DesignData
     /// <summary>Returns the class of a record, or null if there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
 
-    /// <summary>Whether any record refers to this one.</summary>
+    /// <summary>Whether any record refers to the record with this id.</summary>
     internal bool IsNamed(uint id) => _named.Contains(id);
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
@@ -243,7 +243,7 @@ public sealed partial class DesignData
             string note = NoteOf(type, field, node);
             if (!field.IsList)
             {
-                // A nested record keeps the default values of this field where the file says nothing.
+                // If the file sets only some fields of a nested record, its other fields keep the defaults from the schema.
                 object? present = field.Kind == FieldKind.Record ? field.GetObject!(record) : null;
                 if (ReadValue(field, note, value, file, present) is { } read)
                     Set(record, field, read);
@@ -436,7 +436,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the comment of a field in the schema. If it says "see Enum...", the chosen member of that enumeration has the comment.</summary>
+    /// <summary>Returns the comment of a field in the schema. For "see EnumLootType", this is the comment of the loot type that the record has.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";
@@ -476,7 +476,7 @@ public sealed partial class DesignData
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>Matches a record's name that does not depend on its file.</summary>
+    /// <summary>Matches a name such as "strid: @abilities/breath", to find the records of a file that cannot be read.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

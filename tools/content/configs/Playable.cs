@@ -111,7 +111,6 @@ public sealed class Playable(DesignData data)
                     data.Fault(at, "tiers", $"the player needs only one {gift.Name}, not {reward.amount}");
     }
 
-    /// <summary>Checks that there is a boss for each level with "is_boss". Bosses appear in the order of the locations.</summary>
     void CheckBosses(Entry at, ConfBosses bosses)
     {
         if (data.All<ConfLevel>().Count(static level => level.is_boss) is var levels && bosses.bosses.Count != levels)
@@ -223,7 +222,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks that the market shows a weapon's real values. It adds the weapon's "upgrades_delta" to the usual values of its type.</summary>
+    /// <summary>Checks that the market shows a weapon's real values: the usual values of its type, changed by the weapon's "upgrades_delta".</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -279,7 +278,7 @@ public sealed class Playable(DesignData data)
         bool HasSlot(EnumUnitEquipmentSlot name) => character.equipment_slots.Exists(slot => slot.name == name);
     }
 
-    /// <summary>Checks that a unit can be hurt and falls. Otherwise no level with it could be won.</summary>
+    /// <summary>Checks that a unit can be defeated. Otherwise no level with it could be won.</summary>
     void CheckBody(Entry body)
     {
         var unit = (ProtoUnit)body.Record;
@@ -352,14 +351,14 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // no matter whether a script names it, because its own script always does
+            if (entry.Record is ProtoAbility)          // scripts do not count, because the script of an ability always names it
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);
 
         static bool RefersTo(string text, string name)
         {
-            bool isBeginning = text is ['@', .., '_' or '/'];       // scripts add the rest
+            bool isBeginning = text is ['@', .., '_' or '/'];       // such as "@loot/profile_", to which a script adds a number
             return isBeginning ? name.StartsWith(text, StringComparison.Ordinal) : name == text;
         }
     }
@@ -373,7 +372,7 @@ public sealed class Playable(DesignData data)
             data.Fault(entry, "", $"{entry.Name} is never used: no other record, scene, template or script refers to it");
     }
 
-    /// <summary>Whether the player can use an item. False for bodies, and for weapons that only enemies can fire.</summary>
+    /// <summary>Whether the player can use an item. He cannot use units, or weapons that only enemies can fire.</summary>
     static bool IsForPlayer(Entry? gift) => gift?.Record switch
     {
         ProtoUnit => false,

@@ -41,10 +41,10 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>Returns how the game may call the function that a field names, such as "func(Entity)" and "coro func(Entity, Entity)".</summary>
+    /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns the enumeration whose chosen member has the comment for this field, as in "see EnumLootType". Otherwise returns null.</summary>
+    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType", or null. Such a field accepts what the record's EnumLootType says.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns what the game puts in front of a name. It is "Affixes/" if the comment says 'term, after "Affixes/"', and usually empty.</summary>
@@ -74,7 +74,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns what a number has to be in this row of a list, or null if it is right. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
+    /// <summary>Returns what a number in this row of a list has to be, or null if it is. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

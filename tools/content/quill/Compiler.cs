@@ -24,7 +24,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes scripts with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions where the first calls the second, or passes it on. MakeTaskEvent is listed with its task: "MakeTaskEvent(HEALTH)".</summary>
+    /// <summary>Pairs of functions where the first calls the second, or uses it as a value. MakeTaskEvent includes its task: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of these functions can call another one, directly or through others.</summary>
@@ -142,7 +142,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace, except "start": the game would never run a function that is started with it.</summary>
+    /// <summary>Finds a native function in any namespace. Hides "start", because the game never runs a function that is passed to it.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

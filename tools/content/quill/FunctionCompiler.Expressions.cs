@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="wanted">The expected type, or null. It is needed for empty lists, and for members of an enumeration without its name.</param>
+    /// <param name="wanted">The expected type, or null. It decides the type of an empty list, and the enumeration of a name such as BOSS.</param>
     Value Analyze(Expression expression, IType? wanted)
     {
         var value = expression switch
@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Returns the index of a member. If only a base class has it, the value on the stack is cast to that class first.</summary>
+    /// <summary>Returns the index of a member. If only a base class has it, first writes a cast of the value on the stack to that class.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);
@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value can be used as the other class without a cast, because it begins with the same members.</summary>
+    /// <summary>Whether a value can be used as the expected class without a cast, because its own class begins with the same members.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;
@@ -524,7 +524,7 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, and captured variables take its first slots.</summary>
+    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, which jumps over it.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };

@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop around the current statement within its parallel branch, or null. It holds the deferred code of all loops inside.</summary>
+    /// <summary>The outermost loop around the current statement in the same parallel branch, or null. It keeps the deferred code of all loops inside.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // If the loop calls other functions, these can change every value in its condition except this function's own numbers.
+        // Functions that the loop calls can change everything in its condition, except this function's own numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -197,7 +197,7 @@ sealed partial class FunctionCompiler
         _ => false,
     };
 
-    /// <summary>Returns the variables of a condition, or null if it uses anything but numbers, texts and bools of this function.</summary>
+    /// <summary>Returns the variables of a condition that uses only this function's own numbers, texts and bools. Otherwise returns null.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     static bool IsPrimitive(IType type) => type == Types.String || type == Types.Bool || TypeRules.IsNumber(type);
 
-    /// <summary>Returns the names that a condition depends on, or null if its value can change without them.</summary>
+    /// <summary>Returns the names of the variables in a condition, or null if it also depends on something else, such as a random number.</summary>
     List<string>? AskedIn(Expression asked)
     {
         switch (asked)
@@ -241,7 +241,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Returns the variables that a loop sets, completely or in part.</summary>
+    /// <summary>Returns the names of the variables that a loop changes, including those of which it sets only a field or an element.</summary>
     static List<string> Assigned(Statement? body) => body switch
     {
         BlockStatement block => [.. block.Body.SelectMany(Assigned)],
@@ -557,8 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Adds a jump that does nothing. Without it, a branch that jumps out of the group would land where finished branches continue, and the
-            // machine could not tell them apart.
+            // The machine tells from the next position in the code whether a branch has ended or has jumped out of the group. This jump only keeps
+            // the two positions apart.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -70,7 +70,7 @@ sealed partial class FunctionCompiler
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Whether the current code is deferred. This is always true in a function that consists of deferred code.</summary>
+    /// <summary>Whether the code that is being analyzed belongs to a "defer" statement, which runs it when the function ends.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
@@ -93,7 +93,7 @@ sealed partial class FunctionCompiler
 
     FunctionCompiler Outermost => _around?.Outermost ?? this;
 
-    /// <summary>The full name of the function in the script that contains this one, such as "damage.Resolve".</summary>
+    /// <summary>The full name of this function, such as "damage.Resolve". A function without a name gets the name of the one around it.</summary>
     string Place => $"{_module.Node.Name}.{Outermost._node.Name}";
 
     FuncSymbolScript MakeSymbol()
@@ -224,7 +224,6 @@ sealed partial class FunctionCompiler
         return _slots++;
     }
 
-    /// <summary>Creates a variable in a new slot.</summary>
     void Begin(Local local)
     {
         local.Slot = TakeSlot();

@@ -150,7 +150,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
 
-    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. The module's own come first, then those of each import.</summary>
+    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Its own variables come first, then those of each import.</summary>
     public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
     {
         if (owner == this)

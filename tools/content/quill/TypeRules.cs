@@ -15,7 +15,7 @@ static class TypeRules
     /// <summary>Whether variables hold the value itself, so that a copy is independent: vectors and colors.</summary>
     public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
 
-    /// <summary>Whether a value of one type may be used as another. Numbers fit each other and enumerations. Two enumerations do not fit each other.</summary>
+    /// <summary>Whether a value of one type may be used as another. Numbers and enumerations fit each other, but different enumerations do not.</summary>
     public static bool Fits(IType given, IType wanted)
     {
         if (given == wanted || IsUnknown(given) || IsUnknown(wanted))
@@ -29,7 +29,7 @@ static class TypeRules
         return Types.Is(given, wanted);
     }
 
-    /// <summary>Whether a function fits another function type. One that can wait fits only where waiting is allowed.</summary>
+    /// <summary>Whether a function can be used where a function of another type is expected. If it can wait, the expected type has to allow that.</summary>
     static bool FitsAs(FuncSignature given, FuncSignature wanted)
     {
         if (CanWait(given) && !CanWait(wanted))
