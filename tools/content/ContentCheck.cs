@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Not only scripts name sounds that are played once. Records do, too, such as a weapon for its shot.
+        // The sounds in records, such as the shot of a weapon, are also played once.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))

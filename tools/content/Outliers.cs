@@ -25,7 +25,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>Replaces the usual limit if all other numbers are similar: less than three times as large, or as small, as the middle one.</summary>
+    /// <summary>Replaces the usual limit if all other numbers are similar: less than three times the middle one, or more than a third of it.</summary>
     const float LimitIfSimilar = 4, Similar = 3;
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>

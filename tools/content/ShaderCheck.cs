@@ -39,7 +39,7 @@ sealed partial class ShaderCheck
     {
         _file = file;
         int line = 0;
-        string code = Comment().Replace(Resources.Content.ReadText(file), LineBreaksOf);       // so that the numbers of the lines stay right
+        string code = Comment().Replace(Resources.Content.ReadText(file), LineBreaksOf);       // keeps the line breaks, so that faults are reported with the right line
         foreach (string text in code.Split('\n'))
         {
             line++;

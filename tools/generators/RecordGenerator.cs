@@ -123,7 +123,7 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Writes a table of the record's fields. Those of its base are in the table of the base.</summary>
+            /// <summary>Writes a table of the fields that the record itself declares. Each record from which it derives has its own table.</summary>
             void WriteTable(Record record)
             {
                 Line($"    public static {(record.Base != "" ? "new " : "")}readonly RecordField[] OwnFields =");

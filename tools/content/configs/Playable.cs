@@ -345,7 +345,7 @@ public sealed class Playable(DesignData data)
     }
 
     /// <summary>Finds records that the player can never get or meet, because no record, script or code refers to them.</summary>
-    /// <param name="texts">Strings in scripts and code. One that ends in "_" or "/" is the first part of a name and stands for all such records.</param>
+    /// <param name="texts">Strings in scripts and code. One that ends in "_" or "/" stands for all records whose names begin with it.</param>
     public void CheckGifts(ICollection<string> texts)
     {
         if (!data.IsWhole)

@@ -24,7 +24,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes scripts with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions where the first calls the second, or uses it as a value. MakeTaskEvent includes its task: "MakeTaskEvent(HEALTH)".</summary>
+    /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent is listed with its argument: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of these functions can call another one, directly or through others.</summary>

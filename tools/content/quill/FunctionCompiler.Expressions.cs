@@ -318,7 +318,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
-    /// <summary>Returns a call of the operator that the left side's class defines, or null if it has none. "!=" can be the opposite of "==".</summary>
+    /// <summary>Returns a call of the operator that the left side's class defines, or null. If the class defines only "==", "!=" is its opposite.</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null)

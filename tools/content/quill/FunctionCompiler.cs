@@ -142,7 +142,7 @@ sealed partial class FunctionCompiler
     /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>Marks the function if one of its calls can wait. Returns false if it was marked before, or none can.</summary>
+    /// <summary>Marks the function as one that can wait if one of its calls can. Returns whether this mark is new.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))
