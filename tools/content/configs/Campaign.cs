@@ -43,7 +43,7 @@ public sealed class Campaign
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks that the card of a level lists exactly the enemies of its scene, and that its stars do not ask for more enemies.</summary>
+    /// <summary>Checks that the card of a level lists exactly the enemies of this level, and that the stars do not ask for more enemies.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether a script creates an enemy. Gets the name of the script and the name of the enemy.</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)
