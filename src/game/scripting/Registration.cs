@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>Defines a record. Fields of its base record are left out if that record is defined, too, because scripts then inherit them.</summary>
+    /// <summary>Defines a record. Fields of its base record are left out if scripts know the base record, because they are inherited then.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");

@@ -60,10 +60,7 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>
-        /// Whether no function is named. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module. Neither is an extension method, so that each
-        /// caller has to choose one.
-        /// </summary>
+        /// <summary>Whether the function is missing. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

@@ -31,7 +31,7 @@ public struct RunScript : IRemovable
             Script.StopSafely(former);
     }
 
-    /// <summary>Stops the script. If the script itself has removed the component, it first finishes its current frame.</summary>
+    /// <summary>Stops the script. If the script itself removes the component, the script first finishes its current frame.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
@@ -56,7 +56,7 @@ public struct FixedUpdateTag;
 
 public struct LateUpdateTag;
 
-/// <summary>Marks an event of this frame. Its script begins in the next one.</summary>
+/// <summary>Marks an event that was created in this frame. The event's script starts in the next frame.</summary>
 public struct NewEvent;
 
 public abstract class BaseScriptSystem : EntitySystem

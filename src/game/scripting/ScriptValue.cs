@@ -41,7 +41,7 @@ public static class ScriptValue
 
     public static Color ToColor(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
-    /// <summary>Converts a value to an entity. If its generation is negative, this is the entity that has the id now.</summary>
+    /// <summary>Converts a value to an entity. Later entities can get the same id: a negative generation means the one that has the id now.</summary>
     public static Entity ToEntity(Val v)
     {
         if (v._obj == null)
@@ -104,7 +104,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. It may have a fraction even if its type in scripts is int.</summary>
+    /// <summary>Sets a number. A fraction is kept, even if the type in scripts is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

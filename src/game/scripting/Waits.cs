@@ -3,7 +3,7 @@ using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Creates a request and waits until a system marks it with DoneTag. If its world is destroyed, it waits until the script is stopped.</summary>
+/// <summary>Creates a request and waits until a system marks it with DoneTag. If the request is destroyed before, waits until the script is stopped.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;
@@ -103,7 +103,7 @@ public sealed class TweenWait : Coroutine
     }
 }
 
-/// <summary>Calls functions that a script has passed to the game, for example to be called when something changes.</summary>
+/// <summary>Calls functions that scripts have passed to the game.</summary>
 public static class ScriptCallback
 {
     /// <summary>Runs a function for one tick, and then stops it if it has not ended. The caller must not release the arguments.</summary>

@@ -26,7 +26,7 @@ public sealed class ConsentService
             action();
     }
 
-    /// <summary>Saves the answer, then runs the actions that have waited for it. After a refusal they are dropped.</summary>
+    /// <summary>Saves the answer. If the player has agreed, runs the actions that have waited for his answer; otherwise drops them.</summary>
     public static void Answer(bool isGiven)
     {
         Preferences.SetInt(AnswerKey, isGiven ? 1 : 0);

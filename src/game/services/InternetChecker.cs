@@ -12,7 +12,7 @@ public sealed class InternetChecker : Component
     float counter, _timeWithoutInternet;
     bool _isChecking, _isInternetAvailable = true;
 
-    /// <summary>Sends a request to a server and returns whether it succeeded. Tests replace it.</summary>
+    /// <summary>Sends a request to a server and returns whether the server has answered. Tests replace this function.</summary>
     public Func<string, Task<bool>> Ask { get; set; } = AskServer;
 
     public bool IsInternetAvailable => _timeWithoutInternet < G.RemoteConfigs.GetValue(RemoteConfigs.TIMEOUT_TO_CHECK_INTERNET_CONNECTION)!.LongValue;

@@ -5,7 +5,7 @@ namespace Korvel.Vosk;
 
 public interface IMessageService : IOutsideService
 {
-    /// <summary>Raised with the address of this installation. It is as secret as a password, so never log it.</summary>
+    /// <summary>Raised with the token that is needed to send messages to this installation. Never log the token: it is as secret as a password.</summary>
     event Action<string>? TokenReceived;
 
     /// <summary>Raised when a message arrives, with its sender.</summary>

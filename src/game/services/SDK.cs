@@ -38,7 +38,7 @@ public static class SDK
         Log.Info($"[Korvel] SDK.InitSocialSdk: {(social.IsInitialized ? "it is initialized, and the game is activated" : "the initialization has failed")}");
     }
 
-    /// <summary>Called when the service covers the game with a screen of its own, and when it goes away. The game stops in between.</summary>
+    /// <summary>Stops the game while the service covers it with a screen of its own.</summary>
     static void OnHidden(bool isGameShown)
     {
         Clock.Scale = isGameShown ? 1 : 0;

@@ -63,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>Moves the active camera along a path instead of its target. Without a path, it follows its target again.</summary>
+    /// <summary>Moves the active camera to the beginning of the path on an object. If there is no path, the camera follows its target again.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;

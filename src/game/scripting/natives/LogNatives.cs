@@ -20,7 +20,6 @@ public static class LogNatives
     /// <summary>Does nothing. Set a breakpoint here to stop at this call in a debugger.</summary>
     public static void DebugBreak() { }
 
-    /// <summary>Draws a line in the level, to help while developing.</summary>
     public static void DebugDrawLine(Vector3 a, Vector3 b, Color? color = null, float time = 0) => ecs.DebugDraw.DrawLine(a, b, color ?? Color.White, time);
 
     public static void DebugDrawCircle(Vector3 p, float r) => ecs.DebugDraw.DrawCircle(p, r, Color.White);

@@ -46,10 +46,10 @@ public static class MathNatives
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
-    /// <summary>Returns a value between start and end on an easing curve. If no curve has this number, returns the value itself.</summary>
+    /// <summary>Returns the number that an easing curve from start to end has at value (progress from 0 to 1), or value if there is no such curve.</summary>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // scripts do not use the number 11
+        int curve = easingFunction switch              // scripts have no curve 11, so their later numbers are one higher than in Ease
         {
             < 11 => easingFunction,
             11 => -1,

@@ -49,11 +49,11 @@ public static class MovementNatives
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
     }
 
-    /// <summary>Lets a unit walk to a target. Never returns by itself, so run it in parallel with something that ends it.</summary>
+    /// <summary>Lets a unit walk to a target. Goes on waiting after the unit has arrived, until the script stops this function.</summary>
     public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target)
     {
         _ = AgentOf(agent, info);
-        _ = TransformOf(target, info);          // both throw if the unit cannot walk there
+        _ = TransformOf(target, info);          // both throw an error if the unit cannot walk or the target is not in the scene
         return CoroutinePool.New<Walk>(vm).To(agent, target);
     }
 
@@ -102,7 +102,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Finds a way from a follower's spline to another one. Returns the spline between them and then the other one, or an empty list.</summary>
+    /// <summary>Finds the spline between the follower's spline and another one. Returns the connecting spline and the other one, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -150,7 +150,7 @@ public static class MovementNatives
     {
         Entity _order;
 
-        /// <summary>Orders a unit to walk to a target. Destroys its former order, because the script that gave that one may end later.</summary>
+        /// <summary>Orders a unit to walk to a target. Destroys the unit's previous order, which may still exist if its script has not ended yet.</summary>
         public Walk To(Entity agent, Entity target)
         {
             foreach (var other in new FilterQuery().With<ecs.NavTransformRequest>().ToList(agent.World!))

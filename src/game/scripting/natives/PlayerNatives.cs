@@ -231,8 +231,8 @@ public static class PlayerNatives
         }
 
         /// <summary>
-        /// Calls the function if the amount has changed: the inventory reports other changes, too. Errors of the function are only logged, because they
-        /// must not interrupt what changes the inventory, such as a purchase.
+        /// Called whenever the inventory changes. Calls the script's function if the amount is different now. Errors of the function are only logged,
+        /// because they must not interrupt the change, such as a purchase.
         /// </summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {

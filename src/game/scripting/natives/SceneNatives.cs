@@ -190,7 +190,7 @@ public static class TransformMembers
 
     public static Transform? parent(Transform self) => self.Parent;
 
-    /// <summary>Moves the object to another parent, or to the root of the scene if it is null. Its position in the world does not change.</summary>
+    /// <summary>Moves the object to another parent, or to the root of the scene if the parent is null. The object keeps its position in the world.</summary>
     public static void set_parent(Transform self, Transform? value) => self.SetParent(value);
 
     public static string name(Transform self) => self.Name;

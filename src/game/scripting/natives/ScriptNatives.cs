@@ -30,7 +30,7 @@ public static class ScriptNatives
         }
     }
 
-    /// <summary>Resets the variables of all scripts, except for those that are named.</summary>
+    /// <summary>Resets the variables of all scripts that are not in the list.</summary>
     public static void ForgetAllBut(VM vm, ValList scripts)
     {
         var kept = Enumerable.Range(0, scripts.Count).Select(i => scripts[i].str).ToHashSet();
@@ -58,10 +58,10 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Whether the script of an entity has succeeded. Works only with ManualDestroyTag, or the entity is destroyed with its script.</summary>
+    /// <summary>Whether the script of an entity has succeeded. Only for entities with ManualDestroyTag: others are destroyed with their script.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
-    /// <summary>Returns the next result of the script that has ended on this entity. Each result can be read only once.</summary>
+    /// <summary>Returns one result of the script that has ended on this entity, and removes it. Call this again for the next result.</summary>
     public static Val GetRunScriptResult(Entity entity)
     {
         if (RunOf(entity).results is not { Count: > 0 } results)
@@ -71,7 +71,7 @@ public static class ScriptNatives
         return result;
     }
 
-    /// <summary>Changes the state of a unit, or does nothing if it has no such state. This stops the script of its present state, so call it last.</summary>
+    /// <summary>Changes the state of a unit, if it has a state with this name. The script of the old state ends after the current frame.</summary>
     public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
 
     public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
@@ -93,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns a copy of the values on an entity. If a list is passed, replaces them first.</summary>
+    /// <summary>Returns a copy of the values that are stored on an entity. If a list is passed, it first replaces the stored values.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // _fiber is null during the tick: after an error the fiber may already run another script, which Cleanup must not stop.
+            // _fiber is null during the tick, so that Cleanup does not stop it: after an error, another script may already use this fiber.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

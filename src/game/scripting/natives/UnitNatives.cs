@@ -36,7 +36,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>Finds units like GetUnits, but waits until a system of the level answers.</summary>
+    /// <summary>Finds units like GetUnits, but leaves the search to a system, and waits for the result.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
@@ -69,7 +69,7 @@ public static class UnitNatives
         return units;
     }
 
-    /// <summary>Returns the last stage of the convoy, or -1 if the convoy is empty.</summary>
+    /// <summary>Returns the highest stage number of all units in the convoy, or -1 if there are none.</summary>
     public static int GetLastConvoyStage()
     {
         int last = -1;
@@ -84,7 +84,7 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>Creates a health bar. The player's is on the canvas, that of a cover inside the player's, and all others are in the world.</summary>
+    /// <summary>Creates a health bar: on the canvas for the player, inside the player's health bar for a cover, and in the world for all others.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();
@@ -141,7 +141,7 @@ public static class UnitNatives
         }
     }
 
-    /// <summary>Removes the health bar that was created last, but never the one in the player's window.</summary>
+    /// <summary>Removes the newest health bar of the entity. The bar in the player's window always stays.</summary>
     public static void RemoveHealthBarFor(Entity entity)
     {
         ScriptValue.Require(entity);
@@ -193,7 +193,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Divides the damage of a hit among the clothes at that place. Returns a request for each, which the script has to apply.</summary>
+    /// <summary>Divides the damage of a hit among the clothes on the part of the body that was hit. The script has to apply the requests.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);

@@ -93,7 +93,7 @@ public static class WindowNatives
 
     public static Coroutine WaitWhileLoseWindowIsOpen(VM vm) => CoroutinePool.New<ConditionWait>(vm).Until(static () => !UI.IsShowed<LoseWindow>());
 
-    /// <summary>Fades the screen. The window for this stays open, even if it is fully transparent in the end.</summary>
+    /// <summary>Fades the screen. FadeWindow stays open afterwards, even if it is fully transparent.</summary>
     public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
 
     /// <summary>Creates a marker in TransformContainerWindow, but does not show that window.</summary>
@@ -246,7 +246,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
-            UI.GetWindow<LoadLevelWindow>()?.Forget();      // it still shows the last operation if there was too little energy for it
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise it would show the last operation, even if that one could not start
             _name = null;
             return this;
         }
@@ -316,6 +316,6 @@ public static class WindowMembers
 
     public static bool IsVisible(Val window) => Shown(window)?.IsVisible() == true;
 
-    /// <summary>Returns the window, or null if it was closed: a script that waits for its end still uses it.</summary>
+    /// <summary>Returns the window, or null if it was closed. Throws if the script has passed null.</summary>
     static Window? Shown(Val window) => ((Window?)window.obj ?? throw new NullReferenceException("There is no window")).OrNull();
 }

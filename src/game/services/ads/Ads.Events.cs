@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>
-/// The events of advertising. Those that end with "Requested" have the placement, which is the place in the game that asked for the
-/// advertisement.
-/// </summary>
+/// <summary>Events of advertising. Those whose name ends with "Requested" pass the placement: the place in the game that asked for the advertisement.</summary>
 public static partial class Ads
 {
     sealed partial class State
@@ -15,7 +12,7 @@ public static partial class Ads
         public Action<int>? InterShowedCountChange;
     }
 
-    /// <summary>Raised after a full-screen advertisement, with the number of all since the game was installed.</summary>
+    /// <summary>Raised after a full-screen advertisement, with the total number since the game was installed.</summary>
     public static event Action<int> OnInterShowedCountChange { add => Own.InterShowedCountChange += value; remove => Own.InterShowedCountChange -= value; }
 
     public static event Action<string> OnRewardClickRequested { add => Own.RewardClickRequested += value; remove => Own.RewardClickRequested -= value; }

@@ -1,5 +1,5 @@
-// Shows advertising: videos for a reward, only after the player has tapped a button for one, and full-screen advertisements between levels,
-// only as often as InterstitialRemotes.cs permits.
+// Shows advertising. Videos for a reward appear only when the player taps a button for them. Full-screen advertisements appear between levels,
+// as often as InterstitialRemotes.cs permits.
 using System.Globalization;
 using InterstitialRemotes;
 using Korvel.Settings;
@@ -28,7 +28,7 @@ public static partial class Ads
         /// <summary>Time of the last advertisement. At the start of a session it is DateTime.MinValue, so the first one does not have to wait.</summary>
         public DateTime LastAdsTime;
 
-        /// <summary>Game time from which the service is asked again whether a video is ready.</summary>
+        /// <summary>Game time until which HasReward keeps its value. After that, the service is asked again whether a video is ready.</summary>
         public double NextCheck;
 
         public int InterstitialShowedCount;
@@ -44,7 +44,7 @@ public static partial class Ads
         set => Own.ShowInters = value;
     }
 
-    /// <summary>Number of full-screen advertisements on the day of the last one.</summary>
+    /// <summary>Number of full-screen advertisements today. Until the first one of a day, this is still the number of an earlier day.</summary>
     public static int TodayIntersCount
     {
         get => Preferences.GetInt(TODAY_INTERS_COUNT_KEY);
@@ -101,10 +101,10 @@ public static partial class Ads
             onFail?.Invoke(new(BuildSettings.MEDIATION_REQUIRE_DATA.RewardUnit, "0", "No video is ready", "Mediation"));
     }
 
-    /// <summary>Shows a full-screen advertisement for a window, which has to check its switch in <see cref="InterstitialPlacements"/> first.</summary>
+    /// <summary>Shows a full-screen advertisement for a window. The window first has to check that <see cref="InterstitialPlacements"/> permits it.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>Shows a full-screen advertisement if the rules permit one now. It counts for the daily limit even if none was ready.</summary>
+    /// <summary>Shows a full-screen advertisement if the rules permit one now. The call counts for the daily limit even if none was ready.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;

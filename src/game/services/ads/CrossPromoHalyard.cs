@@ -12,7 +12,7 @@ public sealed class CrossPromoHalyard
     ICrossPromotionVideo? _videoAD;
     bool _isInitialized;
 
-    /// <summary>Raised when the next video ends, with true if the player has watched all of it. All subscriptions end then.</summary>
+    /// <summary>Raised when a video ends, with true if the player has watched all of it. After that, all listeners are removed.</summary>
     public event Action<bool>? OnAdsFinished;
 
     /// <summary>Number of videos about other games that were shown in this session.</summary>
@@ -92,7 +92,7 @@ public sealed class CrossPromoHalyard
     }
 }
 
-/// <summary>Says when videos about other games may be shown. The values are remote values.</summary>
+/// <summary>Remote values that say when videos about other games may be shown.</summary>
 public struct CrossPromoHalyardConfig
 {
     public bool enabled;

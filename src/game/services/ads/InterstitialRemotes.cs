@@ -24,7 +24,7 @@ public struct InterstitialSettings
     }
 }
 
-/// <summary>The places in the game where full-screen advertisements may appear. The code at each place checks its own switch.</summary>
+/// <summary>Switches for the places in the game where full-screen advertisements may appear. The code at each place has to check the switch itself.</summary>
 public struct InterstitialPlacements
 {
     public bool LevelEnd, StartLevel, WinExit, LevelExit, MenuButtons;

@@ -126,7 +126,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    /// <summary>Passes on the events of a video. When it has ended or failed, the next one is loaded first.</summary>
+    /// <summary>Passes on the events of a video. When the video has closed or failed, the next one starts to load before listeners are called.</summary>
     void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
         video.LoadFailed += error =>

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Receives which placements ask for advertising, but does nothing with it: a publisher can count them here.</summary>
+/// <summary>Does nothing yet. A publisher can count here how often each place in the game shows advertising.</summary>
 public sealed class OrvanoAdsAnalytics : Component
 {
     protected override void OnCreated()

@@ -5,7 +5,7 @@ public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Seconds that one frame can add at most. Otherwise the player could get the reward for a video that he missed because the game froze.</summary>
+    /// <summary>Seconds that one frame counts at most. Otherwise, the player could get the reward although the game froze during the video.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;
@@ -41,14 +41,14 @@ public sealed class Clip : Component
         _place.Cells = place.Cells;
         _place.Shadows = place.Shadows;
 
-        // Begins at the player's first cover, because levels are built to be seen from there, and flies forward over it.
+        // The camera starts at the player's first cover, because levels are built to be seen from there. It flies forward over the cover.
         var seat = scene.Transform.Find("PlayerCover0/Hidden") ?? throw new ContentException($"The scene \"{level.prefab}\" has no first cover");
         var (ahead, up) = (seat.Forward with { Y = 0 }, Vector3.UnitY);
         (_from, _to) = (seat.Position - ahead * 0.6f + up * 1.1f, seat.Position + ahead * 9 + up * 0.25f);
         (_turnFrom, _turnTo) = (seat.Rotation * Maths.FromEuler(new(7, -5, 0)), seat.Rotation * Maths.FromEuler(new(-3, 4, 0)));
 
         _location = WorldNavigator.GetLocationOf(level);
-        _title = level.name;                        // not the location's name: the next video shows another level of it
+        _title = level.name;                        // not the location's name, because several videos show levels of the same location
         Places.UpcomingPlaces.Add(_place);
     }
 

@@ -5,8 +5,8 @@ namespace Korvel.Vosk.Outside;
 public sealed class ClipPlayer : IClipPlayer
 {
     /// <summary>
-    /// Number of videos that can be watched in a row, and seconds until another one is available. Playing must always bring more than watching.
-    /// During a fight there is no limit, because the player may need a second life.
+    /// Number of videos that the player can watch in a row, and seconds until another one is available. The limit makes playing bring more rewards
+    /// than watching. There is no limit during a fight, because the player may need a video for a second life.
     /// </summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
@@ -52,7 +52,7 @@ public sealed class ClipPlayer : IClipPlayer
 
     /// <summary>
     /// Returns the next level of the first locked location, or of the last location if none is locked. Skips levels whose scenery has several parts,
-    /// because a video shows only one.
+    /// because a video can show only one part.
     /// </summary>
     ConfLevel? ChooseLevel()
     {

@@ -4,7 +4,7 @@ using Vosk;
 
 namespace Orvano.Internal.Notifications;
 
-/// <summary>A notification. Title and message are names of texts, which are translated when they are read, or plain text.</summary>
+/// <summary>A notification. The title and the message are plain text, or names of texts, which are translated.</summary>
 public sealed class Notification(string title, string message)
 {
     public string Title => LocalizationHelper.GetTranslationOrTerm(title);
@@ -61,7 +61,7 @@ public sealed class NotificationController : Singleton<NotificationController>
         ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
     }
 
-    /// <summary>Schedules one notification for each day, unless that day has one already. A preference remembers the id of each.</summary>
+    /// <summary>Schedules one notification for each day that has none yet. Saves the id of each notification in the preferences.</summary>
     static void ScheduleMessageSequenceWithExactTime(
         INotificationPlatform platform, List<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
     {

@@ -117,7 +117,7 @@ public sealed class NotificationFilter : INotificationFilter
     public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
 }
 
-/// <summary>Accepts a notification if there is more than this time left until it is due.</summary>
+/// <summary>Accepts a notification if it is due in more than the given time.</summary>
 public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
 {
     public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;

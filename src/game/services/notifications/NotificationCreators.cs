@@ -54,7 +54,7 @@ public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : 
         Save.BattlePass.StartTimestamp > DateTime.UtcNow ? Save.BattlePass.StartTimestamp : Save.BattlePass.RollTimestamp;
 }
 
-/// <summary>Creates a reminder for some days before the season ends, or for tomorrow if there is less time left.</summary>
+/// <summary>Creates a reminder that appears some days before the season ends, or tomorrow if less time is left.</summary>
 public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     static DateTime Tomorrow => DateTime.UtcNow.AddDays(1);

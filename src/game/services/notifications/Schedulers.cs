@@ -25,7 +25,6 @@ public readonly record struct NotificationData
 
 public interface INotificationScheduler
 {
-    /// <summary>Cancels the notifications that have not been shown yet.</summary>
     void RemoveScheduledNotifications();
 
     void ScheduleNotifications(IEnumerable<NotificationData> datas);
@@ -33,7 +32,7 @@ public interface INotificationScheduler
     void ScheduleNotification(NotificationData data);
 }
 
-/// <summary>Schedules notifications on the device. A new one replaces the one with the same id, even if that is from an earlier session.</summary>
+/// <summary>Schedules notifications on the device. A notification replaces an earlier one with the same id, even from an earlier session.</summary>
 public sealed class AndroidNotificationScheduler : INotificationScheduler
 {
     readonly INotificationPlatform _platform;
@@ -96,7 +95,6 @@ public sealed class NullableNotificationScheduler : INotificationScheduler
         Log.Info($"Notification: id - {data.ID}, title - {data.Notification.Title}, date - {data.Date.ToString("G", CultureInfo.CurrentCulture)}");
 }
 
-/// <summary>Uses the scheduler that fits the device.</summary>
 public sealed class NotificationScheduler
 {
     readonly INotificationScheduler _notificationScheduler =

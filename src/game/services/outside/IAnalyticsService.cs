@@ -6,8 +6,8 @@ namespace Korvel.Vosk.Outside;
 public interface IAnalyticsService : IOutsideService
 {
     /// <summary>
-    /// Starts the service. Only AnalyticsProviders.cs and StatsServiceSDK call this: a service that is only assigned to a property of
-    /// <see cref="OutsideServices"/> has to be ready without it.
+    /// Starts the service. Called only by classes that are not in use yet: StatsServiceSDK, SocialAnalyticsProvider and StudioAnalyticsProvider.
+    /// Without them, the service has to be ready as soon as it is created.
     /// </summary>
     void Start(string appVersion) { }
 

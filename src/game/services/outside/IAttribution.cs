@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A service that finds out which advertisement has brought a player to the game, and gets reports on how far he gets.</summary>
+/// <summary>A service that finds out which advertisement has brought a player to the game. It also gets reports about the player's progress.</summary>
 public interface IAttribution : IOutsideService
 {
     /// <summary>Raised when the service knows where the player came from. Do not log the data, because it is personal.</summary>

@@ -24,7 +24,7 @@ public interface IMediation : IOutsideService
     void SetApplicationPaused(bool paused);
 }
 
-/// <summary>The advertising network of a social platform. The game has to tell it how it may use data about players.</summary>
+/// <summary>The advertising network of a social platform. The game has to tell the network how the data of players may be used.</summary>
 public interface IAudienceNetwork
 {
     /// <summary>Limits how the network may use data. An empty list sets no limit.</summary>

@@ -9,7 +9,7 @@ public interface IOutsideService
     /// <summary>Whether the service sends data about the player to anybody. Such a service starts only after he has agreed.</summary>
     bool HandsDataOn { get; }
 
-    /// <summary>Tells the player in the consent window which data goes to whom: plain text or the name of a text. Only for services that send data.</summary>
+    /// <summary>Text for the consent window: which data the service sends, and to whom. Can be the name of a text. Empty if the service sends no data.</summary>
     string Notice => "";
 }
 

@@ -1,5 +1,5 @@
-// Attribution tells the publisher which advertisement has brought a player to the game, and how far he gets. Nothing is sent before the
-// player has agreed: earlier events wait for his answer.
+// Attribution tells the publisher which advertisement has brought a player to the game, and reports the player's progress. Nothing is sent
+// before the player has agreed: earlier events wait for his answer.
 using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;
 
@@ -72,7 +72,7 @@ public static class AttributionWrapper
             global::Orvano.Orvano.WriteLogMessage(logLine);
     });
 
-    /// <summary>Reports where the player came from. Does not log it, because it is personal data.</summary>
+    /// <summary>Tells the metrics service where the player came from. Does not log this, because it is personal data.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
     {
         global::Orvano.Orvano.WriteLogMessage("First run");

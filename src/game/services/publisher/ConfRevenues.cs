@@ -59,7 +59,7 @@ public static class ConfRevenues
         """);
 
     /// <param name="usual">Formats for all countries that are not in <paramref name="others"/>.</param>
-    /// <param name="known">Country, format and revenue of each known value, separated by commas.</param>
+    /// <param name="known">Rows of country, format and revenue, with a comma between two rows. A revenue that is not listed is 0.</param>
     static List<ConfRevenueItem> Read(string countries, string[] usual, (string[] Placements, string Countries)[] others, string known)
     {
         var placements = others.SelectMany(static group => Words(group.Countries).Select(country => (country, group.Placements))).ToDictionary();
@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Converts names of advertising formats. The revenue functions always return 0, because no revenue is recorded here.</summary>
+/// <summary>Converts names of advertising formats. The functions for revenue have no data: they return 0 or throw.</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

@@ -15,7 +15,7 @@ public sealed class OpenEventScript : Component
         RetentionEvent();
     }
 
-    /// <summary>Reports the player's return if his first launch was one day ago. If that date is missing or damaged, today becomes the first day.</summary>
+    /// <summary>Reports the player's return one day after his first launch. If the date of that launch is missing or damaged, saves today's date.</summary>
     public static void RetentionEvent()
     {
         var preferences = Korvel.Storage.Current.Preferences;

@@ -45,7 +45,7 @@ public sealed class OrvanoInternalBehaviour : Component
         global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
     }
 
-    /// <summary>Schedules the publisher's daily notifications. The game never calls it, because it has its own.</summary>
+    /// <summary>Schedules the publisher's daily notifications. Never called, because the game has notifications of its own.</summary>
     public IEnumerator InitNotifications(OrvanoSettings orvanoSettings)
     {
         if (NotificationController.Instance is not { } controller

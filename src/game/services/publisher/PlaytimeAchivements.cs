@@ -104,7 +104,7 @@ public sealed class PlaytimeAchivements : Component
             if (mark.Achived)
                 Preferences.SetInt(Preference + mark.NumberOfAchivement, 1);
         }
-        Preferences.FlushBeside();      // does not wait for the disk, which would interrupt a fight
+        Preferences.FlushBeside();      // does not wait for the disk, because that would interrupt a fight
     }
 
     public void HandlePlaytimeAchivement(PlaytimeAchivement achivement, int playTimeMinutes)

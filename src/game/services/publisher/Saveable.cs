@@ -45,7 +45,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
         Preferences.SetString(name, JsonSerializer.Serialize(new Wrapper<T> { value = value }, Fields));
     }
 
-    /// <summary>Reads the stored value. If it is damaged, the last value that is known replaces it.</summary>
+    /// <summary>Reads the stored value. If the stored text is damaged, replaces it with the last value that was read or set.</summary>
     T Read()
     {
         try

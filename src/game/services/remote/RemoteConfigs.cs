@@ -1,5 +1,5 @@
-// Remote values: settings such as difficulty or advertising rules, which can be changed without an update of the game. Until they have been
-// fetched, at most once in each session, the built-in values are used. Scripts read them with GetRemoteIntValue and similar functions.
+// Remote values are settings that can be changed without an update of the game, such as the difficulty or the rules for advertising. They
+// are fetched once in each session. Until they arrive, the built-in values are used. Scripts read them with GetRemoteIntValue and similar functions.
 using InterstitialRemotes;
 using Korvel.Vosk.Remote;
 

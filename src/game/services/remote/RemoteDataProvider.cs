@@ -23,7 +23,6 @@ namespace Korvel.Vosk.Remote
             client.OnFetchComplete += () => TrySolveRequestsByConfigs();
         }
 
-        /// <summary>Adds a listener. Returns false if it was added before.</summary>
         public bool TrySubscribe(IRemoteDataListener listener)
         {
             if (_listeners.Contains(listener))
