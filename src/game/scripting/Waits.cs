@@ -3,7 +3,7 @@ using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Creates a request and waits until a system marks it with DoneTag. If the request is destroyed before, waits until the script is stopped.</summary>
+/// <summary>Creates a request and waits until a system marks it with DoneTag. If the request is destroyed first, waits until the script is stopped.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;

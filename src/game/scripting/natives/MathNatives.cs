@@ -46,7 +46,7 @@ public static class MathNatives
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
-    /// <summary>Returns the number that an easing curve from start to end has at value (progress from 0 to 1), or value if there is no such curve.</summary>
+    /// <summary>Interpolates from start to end on an easing curve. The progress is value, from 0 to 1. If there is no such curve, returns value.</summary>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
         int curve = easingFunction switch              // scripts have no curve 11, so their later numbers are one higher than in Ease

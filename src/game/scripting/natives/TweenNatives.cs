@@ -49,7 +49,7 @@ public static class TweenNatives
         }));
     }
 
-    /// <summary>Fades out everything that an entity shows. It stays invisible.</summary>
+    /// <summary>Fades out everything that an entity shows. The entity stays invisible.</summary>
     public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
     {
         var wait = CoroutinePool.New<TweenWait>(vm);

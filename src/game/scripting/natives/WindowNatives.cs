@@ -246,7 +246,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
-            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise it would show the last operation, even if that one could not start
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise it could show an earlier operation that did not start
             _name = null;
             return this;
         }

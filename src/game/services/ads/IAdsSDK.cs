@@ -60,6 +60,6 @@ public interface IAdsSDK
 
     void ShowInterstitial();
 
-    /// <summary>Called when the player leaves the game or returns, even if he only changes to another window.</summary>
+    /// <summary>Called when the player leaves the game or returns, even if he only switches to another program.</summary>
     void SetApplicationPaused(bool paused);
 }

@@ -5,7 +5,7 @@ public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Seconds that one frame counts at most. Otherwise, the player could get the reward although the game froze during the video.</summary>
+    /// <summary>Longest time in seconds that counts for one frame. Otherwise the player could get a reward for a video during which the game froze.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;
@@ -24,7 +24,7 @@ public sealed class Clip : Component
     Quaternion _turnFrom, _turnTo;
     float _time;
 
-    /// <summary>Whether the video can start at once. Without a window nothing has to be loaded.</summary>
+    /// <summary>Whether the video can start at once. If the game runs without a window, nothing has to be loaded.</summary>
     public bool IsReady => _place.IsReady || !Places.IsDrawn;
 
     static PlaceList Places => Host.Current.Store<PlaceList>();

@@ -1,5 +1,5 @@
-// Plays videos of the game itself, which take the place of advertising. Each shows a level that the player has not reached yet.
-// The next one loads while the player does something else.
+// Plays videos of the game itself in place of advertising. A video shows a level, if possible one in a location that is still locked. The next
+// video loads while the player does something else.
 namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer

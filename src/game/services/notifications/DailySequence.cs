@@ -1,4 +1,4 @@
-// The publisher's daily notifications, one text for each day. The game does not use them: it has its own in NotificationController.cs.
+// The publisher's daily notifications, one text for each day. Not in use: the game's own notifications are in NotificationController.cs.
 using Korvel.Vosk.Outside;
 using Vosk;
 
