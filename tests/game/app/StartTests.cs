@@ -132,7 +132,7 @@ public class StartTests
         Assert.True(StartFailure.Cause == null && G.ECS != null && !Storage.Current.IsTaken);
     }
 
-    /// <summary>Either another game is running, or another program has opened the saved game.</summary>
+    /// <summary>The file "running" is locked while another copy of the game runs. "game.dat" can be locked by any program.</summary>
     [Theory]
     [InlineData("running", "already running")]
     [InlineData("game.dat", "can't be opened")]
@@ -157,7 +157,7 @@ public class StartTests
             Assert.True(Until(host, () => G.ECS != null), "no other program uses the file any more");
     }
 
-    /// <summary>The player is new and has won no level. So notifications begin at once only if the setting is 0.</summary>
+    /// <summary>The player has not won a level yet. So notifications may begin only if the settings demand 0 won levels.</summary>
     [Theory]
     [InlineData(3, false)]
     [InlineData(0, true)]

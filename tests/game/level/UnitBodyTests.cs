@@ -284,7 +284,7 @@ public sealed class UnitBodyTests : IDisposable
         _unit.SetPilot();
         _unit.SetConfusion(true);
         Run(0.1f);
-        Assert.Equal("drive", figure.PoseName);      // of two states, the one that comes first in the table
+        Assert.Equal("drive", figure.PoseName);      // the unit is also confused, but driving comes first in the table of poses
 
         void Check(Action<UnitModelController> begin, string shown, Action<UnitModelController> end)
         {

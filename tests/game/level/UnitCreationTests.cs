@@ -214,7 +214,7 @@ public sealed class UnitCreationTests : IDisposable
         crate.AddComponent<RigidBody>();
         crate.AddComponent<DamagingProp>();
         _stage.Run(1.2f);
-        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // the player sees the 100 as a number
+        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // the damage that the screen shows
 
         var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
         flying.AddComponent<RaySensor>();
@@ -300,7 +300,7 @@ public sealed class UnitCreationTests : IDisposable
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;
-        var seen = Camera.Main!.Transform;          // a run begins with the view of the main camera
+        var seen = Camera.Main!.Transform;          // the camera that follows a run starts where the main camera is
         (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
         player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
         float widest = 0;

@@ -92,7 +92,7 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
-        // A second tap on the same icon puts on the other similar item, without changing it.
+        // A second tap on the same icon puts on a similar item from the inventory. That item has to keep its own upgrades.
         Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
         Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());
@@ -120,7 +120,7 @@ public class ItemsTests
         Inventory.AddItem(new Item(Pistol, 1));
         Assert.True(Inventory.AddItemEx(new Item(Rifle, 1)).IsEmpty());
         Assert.Equal((20L, 0L, 27L), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.GetTotalAmount(EnumStock.MONEY)));
-        Assert.True(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());       // the market does not sell rifles, so the game never sells one to make room
+        Assert.True(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());       // rifles are not sold to make room, because the player could not buy them again
         Assert.Equal((20L, 1L, 21), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.TotalSlots));
 
         Inventory.Reset();
@@ -229,7 +229,7 @@ public class ItemsTests
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 slots are full, and one more stack was sold to make room
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 stacks of 10 fit. One of them was sold to make room for another 10
     }
 
     [Fact]

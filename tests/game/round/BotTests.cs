@@ -102,7 +102,7 @@ public class BotTests
         driver.Until("the second part of the boss", 60, static () => GameDriver.Enemies.Exists(IsBoss));
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // a grenade was still in the air when the player fell
+        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // like a grenade that the player threw before he fell
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
 
         // Whether the enemy is Havrik, at a time when he can lose health.
@@ -149,7 +149,7 @@ public class BotTests
 
     static float PauseHeight => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
 
-    /// <summary>Plays the first boss's level until the camera moves to him. Returns the usual height of the pause button.</summary>
+    /// <summary>Plays the first boss's level until the camera moves to him. Returns the y coordinate that the pause button had before.</summary>
     static float PlayUntilBossAppears(GameDriver driver)
     {
         driver.Begin("yard_6");

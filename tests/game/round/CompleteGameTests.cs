@@ -110,7 +110,7 @@ public class CompleteGameTests
         Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
     }
 
-    /// <summary>Says yes to the question at the first start, and waits for the menu.</summary>
+    /// <summary>Agrees to data collection, about which the game asks at the first start, and waits for the menu.</summary>
     internal static void Begin(GameDriver driver)
     {
         driver.Press("GDPRWindow", "Card/Accept");
@@ -121,7 +121,7 @@ public class CompleteGameTests
         Promote();
     }
 
-    /// <summary>Gives the player the profile level of the first victory now, so that its window does not interrupt the test later.</summary>
+    /// <summary>Gives the player his next profile level now, so that the window about it does not interrupt the test after the first victory.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));

@@ -45,7 +45,7 @@ public class CoverAttackTests
         driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>A player whose weapon fires on release cannot hide while a yellow sign is shown. So a sign must not outlast its attack.</summary>
+    /// <summary>While a yellow sign is shown, a player whose weapon fires on release stays out of cover. So the sign must end with the attack.</summary>
     [Fact]
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {

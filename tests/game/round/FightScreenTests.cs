@@ -124,7 +124,7 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
-    /// <summary>The crosshair may be on the boss, or on the stack below him.</summary>
+    /// <summary>The boss stands on a stack of containers. The crosshair may be on him, or on the containers.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(-1.5f)]

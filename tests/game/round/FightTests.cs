@@ -52,7 +52,7 @@ public class FightTests
         Assert.Equal(fell, GameDriver.Unit.Get<ecs.TRS>().pos);
         GameEventsService.MakeEvent("Revive_Accept");
         driver.Until("the player is in cover", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
-        driver.Wait(1.5f);                          // until the body has moved to the player's position
+        driver.Wait(1.5f);                          // until the player's model has reached his position
         var unit = GameDriver.Unit;
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);

@@ -192,7 +192,7 @@ public class LevelObjectTests
     [Fact]
     public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // fire takes a fixed amount, so the enemies need as much health as in the levels with lorries
+        using var driver = Play("thing-gun", harder: 10);       // fire takes a fixed amount of health, so the enemies need as much as in levels with lorries
         var lorry = EntityOf("Lorry0");
         driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();
@@ -381,7 +381,7 @@ public class LevelObjectTests
         Assert.True(medic.Get<ecs.Health>().IsAlive);
     }
 
-    /// <summary>If an enemy got up after the last one has fallen, the level would never end.</summary>
+    /// <summary>The level would never end if an enemy got up again after all enemies had fallen.</summary>
     [Theory]
     [InlineData(120)]
     [InlineData(121)]                               // the last frame before the enemy would be up

@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>After 30 seconds the operation waits for a free cover, to bring the next enemy. A defeat has to end this wait.</summary>
+    /// <summary>After 30 seconds the operation waits until a cover is free for the next enemy. A defeat has to end this wait.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
@@ -138,7 +138,7 @@ public class OperationTests
     [Fact]
     public void Enemies_jump_from_roof_to_roof_at_the_mast()
     {
-        const float Roof = 2.95f, Middle = 0.4f;    // height of the roofs, and x in the middle between them
+        const float Roof = 2.95f, Middle = 0.4f;    // height of the roofs, and the x coordinate halfway between them
         using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
         var heights = new List<float>();
@@ -157,7 +157,7 @@ public class OperationTests
     {
         using var driver = new GameDriver();
         driver.BeginOperation("DeadCalm");
-        int clip = 0, frames = 100;                 // frames since the last shot: a reload takes longer than five
+        int clip = 0, frames = 100;                 // frames since the last shot; at first a high number, because there was no shot
         bool isFilled = false;
         driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
         {
@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;
+            isFilled = now > clip && frames < 5;    // a reload would take longer
             clip = now;
         });
     }

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>If the game is killed, rewards that a window has shown are not lost, and not given twice. Tests start from copies of the game's folder.</summary>
+/// <summary>If the game is killed, rewards that a window has shown are not lost, and not given twice. Tests restart the game from copies of its folder.</summary>
 public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
@@ -38,7 +38,7 @@ public class SavedRewardTests
         return copy;
     }
 
-    /// <summary>Starts a game from this folder and compares what the player has, before the menu can change it.</summary>
+    /// <summary>Starts a game from a folder and checks that the player has what is expected, before the menu can change it.</summary>
     static void CheckNextStart(string folder, string expected, Action<GameDriver>? goOn = null)
     {
         using var driver = new GameDriver(folder);
@@ -300,7 +300,7 @@ public class SavedRewardTests
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot of the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // energy was full until now, so these hours restore none
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // these hours restore no energy, because it was full until now
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
             killed = CopyFolder();

@@ -90,7 +90,7 @@ public class ShootingTests
         Assert.InRange(seen, 1.8f, 3);
     }
 
-    /// <summary>Otherwise the player could win the star for accuracy with shots that do nothing.</summary>
+    /// <summary>Shots that do no damage must not help the player to win the star for accuracy.</summary>
     [Fact]
     public void A_shot_at_an_invulnerable_enemy_does_not_count_as_a_hit()
     {

@@ -41,7 +41,7 @@ public class ShownNumberTests
             Save.Upgrades.SetLevel(table, level);
     }
 
-    /// <summary>Returns the values that the item window shows, by the names of their texts. "Main" is the first line.</summary>
+    /// <summary>Returns the values in the item window. The key "Main" is the first line; other keys are names of rows, such as "Speed".</summary>
     static Dictionary<string, string> Shown(Item item)
     {
         var view = UI.GetOrCreate<ItemInfoWindow>().GetComponentInChildren<ItemCharacteristicsInfoView>(inactive: true)!;
@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Reads "Damage: 18 + 3 - 24 + 4" as 18, 24, 21, 28: the values now, then those after the next upgrade.</summary>
+    /// <summary>Reads "18 + 3 - 24 + 4" as 18, 24, 21, 28: damage is 18 to 24 now, and 21 to 28 after the next upgrade.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
@@ -175,7 +175,7 @@ public class ShownNumberTests
         static List<float> AffixValues(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
 
-    /// <summary>These texts contain numbers that scripts and tables define a second time.</summary>
+    /// <summary>These texts repeat numbers that scripts and tables define for fights.</summary>
     [Fact]
     public void Texts_about_the_medkit_freezing_and_colors_state_the_real_numbers()
     {

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Coins come from fights: buying something and selling it again always costs the player coins.</summary>
+/// <summary>The player must not earn coins by trading: whatever he buys, he can sell only for less.</summary>
 public class TradeTests
 {
     static long Coins => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);

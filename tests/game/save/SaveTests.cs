@@ -75,7 +75,7 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>A folder with the name of a file would prevent saving, and a pipe would make the game wait for another program.</summary>
+    /// <summary>A folder in the place of a file would prevent saving. A pipe would make the game wait until another program writes into it.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -130,7 +130,7 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
-    /// <summary>The disk with this folder may be unplugged. A new folder in its place would be hidden, with all it contains, when the disk is back.</summary>
+    /// <summary>The folder may be on a disk that was unplugged. A game saved into a new folder would be lost as soon as the disk is back.</summary>
     [Fact]
     public void Saving_fails_while_the_folder_is_missing_or_another_game_uses_it()
     {
@@ -284,7 +284,7 @@ public class SaveTests
             IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward()];
             Array.ForEach(sections, section => section.Load(saved));
             Array.ForEach(sections, section => section.Save(written));
-            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // places reserved for worn items
+            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // placeholders that the game adds for worn items
             if (Math.Abs(written.energy.last_time_of_give - before.energy.last_time_of_give) < TimeSpan.TicksPerSecond)
                 written.energy.last_time_of_give = before.energy.last_time_of_give;         // the difference comes from counting seconds as a float
             lost.UnionWith(Records.Differences(before, written).Select(static difference => Regex.Replace(difference.Split(':')[0].TrimStart('.'), @"\[\d+\]", "")));

@@ -24,7 +24,7 @@ public sealed class NativeTests : IDisposable
         _stage.Dispose();
     }
 
-    /// <summary>Compiles this script. The returned delegate finds its functions by name.</summary>
+    /// <summary>Compiles a script. The returned delegate finds the script's functions by name.</summary>
     static Func<string, ConfQuill> Script(string text)
     {
         var types = Registration.Register();
@@ -196,7 +196,7 @@ public sealed class NativeTests : IDisposable
         while (G.VM.Tick(fiber) && ++steps < 100)
             follower.Move(3);
         fiber.Release();
-        Assert.Equal(7, steps);                     // 8 steps would mean that the distance beyond a junction got lost
+        Assert.Equal(7, steps);                     // 20 m in steps of 3 m. It would take 8 steps if a step ended at each junction
         Assert.Same(goal, follower.spline);
         Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
     }

@@ -43,8 +43,8 @@ public sealed class AdsTests : IDisposable
         _network.Reward.Bring();
         Ask("first");
         _network.Between.FailToLoad();
-        _network.Reward.FailToLoad();                   // while the first video plays, the next one cannot be loaded
-        Ask("second");                                  // the first video is still playing
+        _network.Reward.FailToLoad();
+        Ask("second");                                  // the first video is still playing, and the next one could not be loaded
         _network.Reward.End(isWatched: true);
         _network.Reward.End(isWatched: true);           // no request is waiting for this result
         Assert.Equal(["ready", "early failed: No video is ready", "second failed: No video is ready", "first received", "first hidden"], _heard);

@@ -93,7 +93,7 @@ public sealed class MilestoneTests : IDisposable
         marks = Add<ImpressionAchivements>();
         _network.Pay(0.49);
         Assert.Equal((2, 0, 1), (marks.RewardedImpressions(), Count("cloud ad_impressions_1"), Count("cloud ad_revenue_05_usd currency=USD value=0.5")));
-        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "fullscreen", null));       // a video that belongs to the game earns nothing
+        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "fullscreen", null));       // null: no revenue is known for this advertisement
         Assert.Equal((1, 1), (marks.InterImpressions(), Count("cloud total_revenue value=0 ")));
     }
 
@@ -170,7 +170,7 @@ public sealed class MilestoneTests : IDisposable
             "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
     }
 
-    /// <summary>For such a player the game must not even write to its log, or save how long he has played.</summary>
+    /// <summary>If the player declines, the game must not even log what he does, or save how long he has played.</summary>
     [Fact]
     public void Players_who_decline_are_not_counted()
     {

@@ -42,7 +42,7 @@ public sealed class ArsenalTests : WindowTests
         _stage.Run(0.1f);
     }
 
-    /// <summary>Selects an item, then taps one of the two buttons on it.</summary>
+    /// <summary>Selects an item, then taps one of the two buttons that appear on it.</summary>
     void Use(string item, string parent, string button)
     {
         Assert.True(_stage.Tap(_menu, Page + parent + item + "/Cell"));

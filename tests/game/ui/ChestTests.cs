@@ -33,7 +33,7 @@ public sealed class ChestTests : WindowTests
         _stage.Run(0.2f);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
-        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next chest begins while the counter of the last one still moves
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next chest gets a point while the last counter still moves
         _stage.Run(1);
         Assert.Equal("1 / 12", TextOf(menu, chest + "/Count"));
     }

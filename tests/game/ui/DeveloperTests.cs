@@ -126,7 +126,7 @@ public class DeveloperTests
         Assert.Empty(stage.Host.Errors);
     }
 
-    /// <summary>The panel draws itself anew in each frame and has no button objects. A tap is matched to a row by going through all rows again.</summary>
+    /// <summary>The panel has no button objects. It draws its rows by itself, and calculates which row was tapped.</summary>
     [Fact]
     public void The_panel_of_the_bot_can_add_edit_and_switch_off_a_test()
     {
@@ -139,7 +139,7 @@ public class DeveloperTests
         var test = Assert.Single(CheatsBotSection.Bot.Tests);
         Assert.Contains("Result: NONE", panel.Words);
 
-        Press("0");                                                 // the number of the level
+        Press("0");                                                 // taps the number of the level, to change it
         Keyboard.Current.Type('\b');
         Keyboard.Current.Type('7');
         stage.Run(0.1f);

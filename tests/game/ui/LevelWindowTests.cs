@@ -397,7 +397,7 @@ public sealed class LevelWindowTests : WindowTests
         }
     }
 
-    /// <summary>The shot beats an enemy in the upper right of the screen, while a lesson is shown.</summary>
+    /// <summary>A head shot beats an enemy in the upper right of the screen, while a lesson is shown.</summary>
     [Fact]
     public void Texts_about_a_head_shot_cover_neither_each_other_nor_other_texts()
     {

@@ -89,7 +89,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.2f);
         _menu = UI.Show<MainWindow>();
         _stage.Run(0.1f);
-        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // two more sections have opened, and come before this one
+        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // two more sections have opened, and come before the one with the helmet
     }
 
     [Fact]
@@ -152,7 +152,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
 
-        var market = _menu.GetMarket()!;                // the burst rifle's values differ from those of the first weapon of its type
+        var market = _menu.GetMarket()!;                // the values have to be those of the tapped burst rifle, not of the first weapon of its type
         uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
@@ -161,7 +161,7 @@ public sealed class MarketTests : WindowTests
             _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
-    /// <summary>A quick tap, or the answer itself, can cause a second question while the first one still closes.</summary>
+    /// <summary>The answer to a question can lead to a second question at once, while the window of the first one still closes.</summary>
     [Fact]
     public void A_question_waits_until_the_one_before_has_closed()
     {

@@ -163,13 +163,13 @@ public sealed class MenuWindowTests : WindowTests
         var menu = ShowMenu();
         foreach (var (from, swipe, map, page) in new (string From, Vector2 Swipe, string Map, int Page)[]
         {
-            ("Map", new(40, 0), "2. ", 0),              // too short
-            ("Map", new(30, 300), "2. ", 0),            // upwards
+            ("Map", new(40, 0), "2. ", 0),              // the swipe is too short
+            ("Map", new(30, 300), "2. ", 0),            // a swipe upwards does nothing
             ("Map", new(300, 20), "1. ", 0),
             ("Map", new(-300, 20), "2. ", 0),
-            ("Card/Info", new(300, 0), "1. ", 0),       // begins on a button, which must not react
+            ("Card/Info", new(300, 0), "1. ", 0),       // the swipe begins on a button, which must not react
             ("Map", new(-300, 0), "2. ", 0),
-            ("Map", new(-300, 0), "2. ", 1),            // there is no third map yet
+            ("Map", new(-300, 0), "2. ", 1),            // there is no third map yet, so the swipe leads to the next page
         })
         {
             var start = WindowStage.PixelOf((RectTransform)menu.Transform.Find(Page + from)!);

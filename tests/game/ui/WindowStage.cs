@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Shows the game's windows with the real content, but without start-up, a level, or scripts that answer their events.</summary>
+/// <summary>Shows the game's windows with the real content, but without start-up or a level. No scripts answer the events of the windows.</summary>
 public sealed class WindowStage : IDisposable
 {
     const float Frame = 0.02f;
@@ -59,7 +59,7 @@ public sealed class WindowStage : IDisposable
             Host.Step(Frame);
     }
 
-    /// <summary>Removes the events that windows have sent, and returns their names with their numbers.</summary>
+    /// <summary>Returns the events that windows have sent, such as "Player_ChangeWeapon 8", and removes them.</summary>
     public List<string> TakeEvents()
     {
         var names = new List<string>();

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Base of tests that use the game's windows. A test fails if the log contains an error at its end.</summary>
+/// <summary>Base of tests that use the game's windows. A test fails if the game has logged an error.</summary>
 public abstract class WindowTests : IDisposable
 {
     protected readonly WindowStage _stage = new();
