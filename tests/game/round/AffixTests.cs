@@ -72,7 +72,7 @@ public class AffixTests
         GameEventsService.MakeEvent("BoosterActivated", booster);
         GameEventsService.MakeEvent("BoosterActivated", booster);           // two taps in one frame use only one booster
         driver.Wait(0.2f);
-        Touch();                                                            // another tap while the booster works uses none
+        Touch();                                                            // a tap while the booster still works must not use another one
         Assert.Equal((48, 1), (weapon.Get<ecs.WeaponClip>().Max, G.Character.Inventory.GetTotalAmount((uint)booster)));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);

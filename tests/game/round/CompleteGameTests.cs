@@ -110,7 +110,7 @@ public class CompleteGameTests
         Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
     }
 
-    /// <summary>Agrees to data collection, about which the game asks at the first start, and waits for the menu.</summary>
+    /// <summary>Agrees at the first start that the game may collect data, and waits for the menu.</summary>
     internal static void Begin(GameDriver driver)
     {
         driver.Press("GDPRWindow", "Card/Accept");

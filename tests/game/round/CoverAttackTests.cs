@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Attacks on the cover wait until the goals of a level have been read. An operation shows no goals, so its attacks must not wait.</summary>
+    /// <summary>Attacks on the cover wait while a level shows its goal in large letters. An operation shows no goal, so its attacks must not wait.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {

@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // is moved toward the player, to where it only seems to stand below the load
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test moves this enemy toward the player, where it only seems to stand below the load
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {

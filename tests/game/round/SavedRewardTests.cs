@@ -359,7 +359,7 @@ public class SavedRewardTests
         driver.Press("WinWindow", "Arsenal", 20);
         AwaitMenu(driver);
         driver.Expected = "ended with error";
-        Storage.Current.Preferences.Flush();        // another thread may just be writing the preferences
+        Storage.Current.Preferences.Flush();        // waits for the thread that may be writing the preferences
         for (int i = 0; i < 2; i++)
         {
             foreach (string file in (string[])["data/game.dat.new", "preferences.json.new"])
@@ -373,7 +373,7 @@ public class SavedRewardTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
-        driver.Focus(false);                        // the disk is not full any more, so this saves the game
+        driver.Focus(false);                        // a game that loses the focus is saved, and the disk is not full any more
         string data = Path.Combine(_folder, "data"), away = data + ".away";
         Directory.Move(data, away);
         driver.Focus(false);

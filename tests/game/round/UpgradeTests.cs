@@ -54,7 +54,7 @@ public class UpgradeTests
         driver.Press("MainWindow", "Pages/Content/Arsenal/Items/List/Grid/InventoryItem_0/Cell");
         driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/InventoryItem_0/Selection/Info");
         driver.Wait(0.5f);
-        driver.Press("ItemInfoWindow", "Card/Equip");                     // wearing clothes must not use up the free upgrade
+        driver.Press("ItemInfoWindow", "Card/Equip");                     // putting on the vest must not use up the free upgrade
         driver.Wait(1);
         Assert.False(G.Character.Equipment.IsSlotEmpty(EnumUnitEquipmentSlot.BODY));
         for (uint time = 1; time <= 2; time++)

@@ -116,7 +116,7 @@ public class RemoteTests
         foreach (string key in G.RemoteConfigs.GetKeys())
             Assert.Equal(key == "MissionsDifficulty" ? "5" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
         Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
-        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // the settings file does not choose a graphics quality
+        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // false, because the settings file names no graphics quality
 
         // Errors about the keys of services must not contain these keys.
         errors.Clear();

@@ -162,7 +162,7 @@ public class DeveloperTests
         }
     }
 
-    /// <summary>The game asks three web sites. None of them answers for 40 seconds, then one does.</summary>
+    /// <summary>To check the connection, the game calls three web sites. For 40 seconds none of them answers, then one does.</summary>
     [Fact]
     public void A_window_is_shown_while_there_is_no_internet_connection()
     {
