@@ -97,7 +97,7 @@ public class CompleteGameTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>In these levels more enemies may come, for example after an alarm. So the goal cannot show how many there are.</summary>
+    /// <summary>More enemies can come in these levels, for example after an alarm. The goal shows the number for the star, not the number of enemies.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
@@ -174,7 +174,7 @@ public class CompleteGameTests
         driver.Until("the reload bar appears", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
-        driver.Wait(0.2f);                          // going into cover also asks for a reload, which must not begin now
+        driver.Wait(0.2f);                          // a player in cover reloads by himself, but not if the magazine is full
         Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);

@@ -280,8 +280,8 @@ public class FightScreenTests
     }
 
     [Theory]
-    [InlineData(3, true)]       // a wall far behind the enemy
-    [InlineData(9, false)]      // the sky at the upper edge of the screen
+    [InlineData(3, true)]       // the crosshair is on a wall far behind the enemy
+    [InlineData(9, false)]      // the crosshair is on the sky
     public void A_grenade_aimed_close_to_an_enemy_hits_it_and_otherwise_lands_at_the_crosshair(float higher, bool isFound)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>Fails a given number of times, then returns new values for some keys. It answers on another thread.</summary>
+    /// <summary>A settings service that fails a given number of times, then returns a value for each given key: "0" for most of them.</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
@@ -90,7 +90,7 @@ public class RemoteTests
     {
         using var stage = new WindowStage();
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
-        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // "0" is not valid for this setting
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // returns "0" for the drawings of the finger, which is not a valid value
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();

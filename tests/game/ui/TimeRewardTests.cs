@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Windows that reward the player for the time away and for each new day. This version of the game never opens them.</summary>
+/// <summary>Windows that reward the player for the time since he last played, and for each new day. This version of the game never opens them.</summary>
 public sealed class TimeRewardTests : WindowTests
 {
     const string Take = "Card/Choice/Take/Button";
