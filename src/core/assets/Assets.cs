@@ -62,7 +62,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>Returns an object to its pool after a delay in game time. Does nothing if the object was returned earlier, and may be in use again.</summary>
+    /// <summary>Returns an object to its pool after a delay in game time. If the object is returned in the meantime, the delayed return is cancelled.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

@@ -26,7 +26,8 @@ public static partial class EasingFunction
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>Returns the number that a curve from start to end has at value, which is a progress from 0 to 1. Returns value if ease is invalid.</summary>
+    /// <summary>Returns the number that an easing curve from start to end has reached. Returns value if ease is invalid.</summary>
+    /// <param name="value">The progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;
 
@@ -116,7 +117,7 @@ public static partial class EasingFunction
         return 7.5625f * age * age + floor;
     }
 
-    /// <summary>The bounce curve consists of four parabolas. For the one at x, returns the distance from x to its middle, and its lowest value.</summary>
+    /// <summary>The bounce curve consists of four parabolas. Returns how far x is from the lowest point of its parabola, and that point's height.</summary>
     static (float Age, float Floor) BounceAge(float x) => x switch
     {
         < 1 / 2.75f => (x, 0),

@@ -23,7 +23,7 @@ public static class VectorExtensions
 
     public static int CompareMagnitudeYZ(this Vector3 vector, Vector3 other) => vector.MagnitudeYZ().CompareTo(other.MagnitudeYZ());
 
-    /// <summary>Normalizes two coordinates of a vector. They are in X and Y of the result, even if they were X and Z or Y and Z before.</summary>
+    /// <summary>Normalizes X and Y, and sets Z to 0. NormalizeXZ and NormalizeYZ also return their two coordinates as X and Y.</summary>
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();

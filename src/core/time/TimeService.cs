@@ -2,7 +2,7 @@ namespace Korvel.Vosk.Core;
 
 /// <summary>
 /// Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale makes the whole game
-/// faster. Note that DeltaTime contains the base scale twice, because Clock.DeltaTime already includes it.
+/// faster. DeltaTime is multiplied by the base scale twice, because Clock.DeltaTime already contains it.
 /// </summary>
 public sealed class TimeService : Singleton<TimeService>
 {
