@@ -45,7 +45,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Resolution of the world: 0.5 is half the width and height of the screen. The interface always has the full resolution.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the last frame drew the world. This is not necessary if a window covers the world, or if the game is paused.</summary>
+    /// <summary>Whether the last frame drew the world. It is not drawn while a window covers it, or while the game is paused.</summary>
     public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
@@ -178,7 +178,7 @@ public sealed unsafe class GameRenderer : IDisposable
         return !_hasDrawnWhole && G.ECS.Has(EnumWorld.MENU);
     }
 
-    /// <summary>Defragments the memory behind the loading screen. Otherwise the runtime would do it later, and the fight would freeze for 100 ms.</summary>
+    /// <summary>Defragments the memory during the loading screen. Otherwise the runtime would do it later, and the fight would freeze for 100 ms.</summary>
     void TidyMemory()
     {
         _isTidy = true;

@@ -21,7 +21,7 @@ static unsafe class QualityChoice
     /// <summary>Milliseconds that drawing a frame may take, so that 60 frames per second are possible.</summary>
     const double MostMilliseconds = 13;
 
-    /// <summary>Resolutions for the lowest quality, as parts of the window's width and height.</summary>
+    /// <summary>Resolutions for the lowest quality, as fractions of the window's width and height.</summary>
     static readonly float[] Scales = [1, 0.85f, 0.7f, 0.6f, 0.5f, 0.42f];
 
     /// <summary>Finds the highest resolution at which this computer draws fast enough.</summary>

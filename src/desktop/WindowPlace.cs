@@ -9,10 +9,10 @@ namespace Korvel.Desktop;
 
 sealed partial class WindowPlace
 {
-    /// <summary>Height of the window, as a part of the screen's height. On macOS the Dock would cover a taller window.</summary>
+    /// <summary>Height of the window, as a fraction of the screen's height. On macOS the Dock would cover a taller window.</summary>
     static readonly float PartOfScreen = OperatingSystem.IsMacOS() ? 0.8f : 0.9f;
 
-    /// <summary>Height of the title bar, as a part of the screen's height.</summary>
+    /// <summary>Height of the title bar, as a fraction of the screen's height.</summary>
     const float PartOfTitle = 0.03f;
 
     /// <summary>Asks Windows for the nearest monitor if a point is on none.</summary>
@@ -82,7 +82,7 @@ sealed partial class WindowPlace
     static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
     /// <summary>
-    /// Resizes the window after the player has dragged it to another screen, so that it takes up the same part of that screen. Must
+    /// Resizes the window after the player has dragged it to another screen, so that it fills the same fraction of that screen. Must
     /// be called in each frame. On macOS this is not necessary, because its units have the same size on every screen.
     /// </summary>
     public void Follow()
@@ -105,7 +105,8 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Resizes the window around its centre. The centre must not move, because it decides which screen the window belongs to.</summary>
+    /// <summary>Returns the new place of a window that was dragged to another screen. Its centre stays, because that decides on which screen it is.</summary>
+    /// <param name="height">Height of the screen on which the window was before.</param>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
         var size = Whole(window.Size * screen.Height / height);

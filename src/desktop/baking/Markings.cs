@@ -11,7 +11,7 @@ sealed class Markings : IMarkings
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly MeshBuilder _builder = new();
 
-    /// <summary>Adds a marking from a table line: marking NAME color x y z height [width]. It stands upright and faces along z, or lies flat.</summary>
+    /// <summary>Adds a marking from a table line: marking NAME color x y z height [width]. It stands upright, or lies on the ground with flat=1.</summary>
     public void Add(TableLine line, Matrix4x4 frame, Vector3 color)
     {
         string name = line.Text(0);

@@ -34,7 +34,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns how coarse the mesh of a figure is: 0 is the finest. Enemies get at least 1, unless their own value is negative.</summary>
+    /// <summary>Returns how much detail the mesh of a figure leaves out: 0 is full detail. Enemies get at least 1, unless their Coarse is negative.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)
@@ -43,7 +43,7 @@ sealed class Models : IDisposable
         return isEnemy ? Math.Max(body.Coarse, 1) : body.Coarse;
     }
 
-    /// <summary>Returns the mesh of an object, or null until it is ready. An object may change its shape later.</summary>
+    /// <summary>Returns the mesh for the current shape of an object, or null until it is ready.</summary>
     /// <param name="isPlain">True for less detail in fire, and in objects that a figure holds or wears.</param>
     /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears, because nobody misses their shadows.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
@@ -86,7 +86,7 @@ sealed class Models : IDisposable
 
     static bool IsFire(Engine.Renderer thing) => thing.GetComponent<Vosk.Flame>() != null;
 
-    /// <summary>Returns the figure that holds or wears an object, or null. Both are drawn with the same level of detail.</summary>
+    /// <summary>Returns the figure that holds or wears an object, or null if there is none.</summary>
     static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();
 
     PendingMesh FindMerged(IReadOnlyList<RendererPart> parts)

@@ -6,7 +6,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <param name="share">Part of the processors that may be used for baking light, from 0 to 1. The game needs the others.</param>
+/// <param name="share">Fraction of the processors that may bake light, from 0 to 1. The game needs the others.</param>
 sealed partial class Workshop(float share) : IDisposable
 {
     Worker? _worker;

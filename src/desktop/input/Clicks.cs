@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Raylib has noticed the same event, or the click was too short for raylib.
+            // The event is for the game: either raylib has noticed it, too, or the click was too short for raylib.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -34,7 +34,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // Raylib may notice the event in the next frame. If not, the click was not for the game: perhaps the player has moved the window.
+            // Raylib may notice the event one frame later. If it does not, the event is ignored: perhaps the player has clicked on the title bar.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;

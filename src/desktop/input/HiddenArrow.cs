@@ -34,7 +34,7 @@ sealed class HiddenArrow
         return position + Jumps + latest;
     }
 
-    /// <summary>Lets the arrow jump to the middle if it is at an edge. Returns where it would be without such jumps. Must be called once per frame.</summary>
+    /// <summary>Lets the arrow jump to the middle if it is at an edge. Returns the same as <see cref="PlaceOf"/>. Must be called once per frame.</summary>
     /// <param name="position">Where the arrow is, according to raylib.</param>
     /// <param name="move">Moves the arrow, and returns its new place.</param>
     public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> move)
@@ -59,7 +59,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Moves the arrow to the middle. Must be called after the window was moved or resized, because raylib then reports an old position.</summary>
-    /// <param name="place">Where the arrow would be without its jumps, in the changed window.</param>
+    /// <summary>Moves the arrow to the middle after the window was moved or resized. For the game, the arrow stays at the given place.</summary>
+    /// <param name="place">A position in the changed window, as <see cref="PlaceOf"/> returns it.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

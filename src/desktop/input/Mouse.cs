@@ -1,4 +1,4 @@
-// Passes the mouse on to the game, which treats it as a finger.
+// Reports the movements and clicks of the mouse to the game, which treats them like touches of a finger.
 using System.Collections.Concurrent;
 using Raylib_cs;
 
@@ -16,7 +16,7 @@ sealed unsafe class Mouse
         /// <summary>Invisible while the player aims on Wayland. Raylib then holds the arrow in its place, and reports the movement of the hand.</summary>
         Held,
 
-        /// <summary>The first frame in which the arrow is visible again. Raylib may still report an old position, so the arrow is moved back again.</summary>
+        /// <summary>The first frame after Held. Raylib may still report an old position, so the arrow is moved back once more.</summary>
         Returning,
     }
 
@@ -30,13 +30,13 @@ sealed unsafe class Mouse
     /// <summary>The position that was last passed on to the game, in pixels of its screen.</summary>
     Vector2 _sent;
 
-    /// <summary>Where the button was pressed, as a part of the window's size, which may change. The arrow returns there after aiming.</summary>
+    /// <summary>Where the button was pressed, as a fraction of the window's width and height. The arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
 
     /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
-    /// <summary>Must be added to the positions that raylib reports while the arrow is <see cref="Arrow.Held"/>, because these begin at another point.</summary>
+    /// <summary>Distance from the position that raylib reports to the real one, while the arrow is <see cref="Arrow.Held"/>.</summary>
     Vector2 _heldOffset;
 
     /// <summary>Steps of the wheel that raylib has reported, but the operating system has not yet.</summary>

@@ -164,7 +164,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <summary>Copies the pixels to a texture, a small piece for each step of the result. The texture can be used after the last step.</summary>
+    /// <summary>Copies the pixels to a texture: one small piece whenever the caller takes an element of the result.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
         for (int level = 0, from = First; level < Count; level++)

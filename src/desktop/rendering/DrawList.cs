@@ -16,7 +16,7 @@ sealed class DrawList
 
     public DaylightTable Day { get; set; } = null!;
 
-    /// <summary>x is the distance at which fog begins, y the metres from there until it is dense, and z its highest density.</summary>
+    /// <summary>x is the distance at which fog begins, and z its highest density. y is the metres from x until the fog has 63 % of that density.</summary>
     public Vector3 FogReach { get; set; }
 
     /// <summary>Colors of the fog: away from the sun, and towards it.</summary>

@@ -10,10 +10,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a part of the circle's usual radius.</summary>
+    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a fraction of the circle's usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this part of its radius.</summary>
+    /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this fraction of its radius.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
@@ -42,7 +42,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The time at which the world was first shown, or null before that.</summary>
     double? _dawn;
 
-    /// <summary>The draw list of all cameras except the main one.</summary>
+    /// <summary>The draw list for all other cameras, which use it one after another.</summary>
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Whether the world can be shown. At the start, it fades in as soon as everything except distant places is ready.</summary>
+    /// <summary>Whether the world can be shown. At the start, returns false until everything except distant places is ready. The world then fades in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -201,7 +201,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     void ReadBiome(BiomeLight biome)
     {
-        const float shares = 3;                     // fog thickens exponentially: with a third of the distance, it hides 95 % at FogEnd
+        const float shares = 3;                     // the fog reaches 95 % of its density after three times the distance in FogReach
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
         DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);

@@ -51,7 +51,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Copies the mesh to the graphics card, a small piece for each step of the result. Reserving memory takes a step of its own.</summary>
+    /// <summary>Copies the mesh to the graphics card: one small piece whenever the caller takes an element of the result.</summary>
     /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0 to reserve it now.</param>
     public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
     {
@@ -246,7 +246,8 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>
-    /// Joins a detailed and a simple mesh of the same objects, cell by cell. Objects are never split, so nothing is missing between near and far.
+    /// Joins a detailed and a simple mesh of the same objects, and divides both into cells. An object is never
+    /// split between two cells, because its detailed half would not fit the simple one.
     /// </summary>
     /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
@@ -274,7 +275,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Appends the triangles of one square to the sorted indices, and returns where they are.</summary>
+    /// <summary>Appends the triangles of one square of the ground to the sorted indices, and returns the cell that they form.</summary>
     static Cell Take(List<uint> indices, Vertex[] vertices, List<uint> sorted)
     {
         var box = Box.Empty;
@@ -286,7 +287,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     static bool IsSeen(in Cell cell, in Matrix4x4 toScreen) => IsSeen(cell.Low, cell.High, toScreen);
 
-    /// <summary>Whether a box may be visible. It is not if all its corners are outside the same edge of the screen, or behind the camera.</summary>
+    /// <summary>Whether a box may be visible. Returns false if all its corners are beyond the same edge of the screen, or behind the camera.</summary>
     public static bool IsSeen(Vector3 low, Vector3 high, in Matrix4x4 toScreen)
     {
         int left = 0, right = 0, below = 0, above = 0, behind = 0;

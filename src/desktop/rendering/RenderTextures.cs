@@ -25,7 +25,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     /// <summary>Uses an existing texture for an image, so that its file is not loaded.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _drawn[picture] = new(texture.Id, 0);
 
-    /// <summary>Loads an image file on another thread. It is turned upside down, because the images of cameras are, too.</summary>
+    /// <summary>Loads an image file on another thread. The image is turned upside down, like the images that cameras draw.</summary>
     public static Task<Raylib_cs.Image> Begin(RenderTexture picture)
     {
         byte[] file = Resources.Content.Read(picture.File);
@@ -46,8 +46,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     }
 
     /// <summary>Draws the images of all cameras except the main one.</summary>
-    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope has the same.</param>
-    /// <param name="screen">The painter that draws the world on the screen afterwards. Both use the same shadows.</param>
+    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope gets the same resolution.</param>
+    /// <param name="screen">The painter for the main camera. It draws the shadows that all cameras share.</param>
     public void Draw(float scale, WorldPainter screen)
     {
         foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)

@@ -131,7 +131,7 @@ sealed class SpriteWriter
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {
-            // These sprites start fast and are slowed down by the air.
+            // Sparks, for example, fly apart in all directions. They start fast and are slowed down by the air.
             along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalized();
             point += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
             along -= Vector3.UnitY * recipe.Fall * age * 2;
@@ -163,14 +163,17 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>Returns the distances from the camera between which a sprite fades in, so that it never covers the screen; 0 if it does not fade.</summary>
+    /// <summary>
+    /// Sprites near the camera fade, so that they do not cover the screen. Returns the distance at which a sprite is
+    /// invisible, and the one from which it has its full strength. Both are 0 if the sprite does not fade.
+    /// </summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // smoke fades further away if the camera looks down
+            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // fades earlier if the camera looks down
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
         };

@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 sealed class TriangleSieve
 {
-    /// <summary>In pixels. Corners are rounded to this grid before drawing, so a triangle that just misses a pixel may still cover it.</summary>
+    /// <summary>Step in pixels to which OpenGL rounds the corners of triangles. A triangle that just misses a pixel may therefore still cover it.</summary>
     const float Grid = 1 / 64f;
 
     readonly uint[] _indices, _kept;

@@ -38,7 +38,7 @@ sealed unsafe class WorldPainter : IDisposable
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
         _smoother = quality.Samples == 0 ? new() : null;
-        if (quality.Simple)         // mixing two mipmaps takes a processor twice as long, and hardly looks better
+        if (quality.Simple)         // without a graphics card, mixing two mipmaps takes twice as long as using one, and hardly looks better
             foreach (uint texture in new[] { _detail, _sprites })
                 Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR_MIP_NEAREST);
         _shadowSize = new(quality.ShadowSize);
@@ -59,7 +59,7 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.Attributes(3, 2, Gl.Bytes);
     }
 
-    /// <summary>Resolution of the world, as a part of the screen's width and height.</summary>
+    /// <summary>Resolution of the world, as a fraction of the screen's width and height.</summary>
     public float Scale { get; set; }
 
     /// <summary>Called after each step of a frame, to measure how long it takes.</summary>
@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows for a frame. Draw does this itself, unless another camera has already needed the same shadows.</summary>
+    /// <summary>Draws the shadows of a frame. Call it before Draw only if another camera needs the same shadows; otherwise Draw calls it.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;
@@ -213,7 +213,7 @@ sealed unsafe class WorldPainter : IDisposable
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 
-        // The outermost pixels of the texture with the shadows stay empty. They also stand for everything outside the texture, which is therefore in the sun.
+        // Keeps the outermost pixels of the shadow texture free of shadows. Shaders also use these pixels for everything outside the texture.
         void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
     }
 

@@ -17,7 +17,7 @@ sealed class Mixer
     /// <summary>Largest random change of the pitch, so that repeated sounds are not all the same.</summary>
     const float Detuning = 0.03f;
 
-    /// <summary>Volume of music while other sounds are loud, as a part of its normal volume.</summary>
+    /// <summary>Volume of music while other sounds are loud, as a fraction of its normal volume.</summary>
     const float SteppedBack = 0.6f;
 
     /// <summary>Seconds in which music returns to its normal volume after loud sounds.</summary>
@@ -32,7 +32,7 @@ sealed class Mixer
     /// <summary>Frequency in Hz above which sounds are muffled in slow motion.</summary>
     const float DullBorder = 700;
 
-    /// <summary>Level of other sounds, from 0 to 1, at which music is as quiet as it can get.</summary>
+    /// <summary>Volume of other sounds, from 0 to 1, above which music does not get any quieter.</summary>
     const float Loud = 0.35f;
 
     sealed class Voice
@@ -169,7 +169,7 @@ sealed class Mixer
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // Fades are exponential: to be 95 % done after LoopFade, they need a third of it here.
+        // An exponential fade is 95 % done after three times its time constant.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
@@ -187,7 +187,7 @@ sealed class Mixer
         return !voice.Ends || voice.Volume > 0.001f;
     }
 
-    /// <summary>Lowers the music while other sounds are loud. It returns to its volume slowly, so that the player does not notice.</summary>
+    /// <summary>Lowers the music while other sounds are loud. Afterwards, the music gets louder again slowly, so that the player does not notice.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
         const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);

@@ -27,7 +27,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one per frame.</summary>
+    /// <summary>Pieces of the texture that are copied to the graphics card per frame while the first loading screen is visible; later, only one.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons are half as large if there is no graphics card, because copying all 50 MB would take long.</summary>
@@ -97,7 +97,7 @@ sealed class IconAtlas : IDisposable
         return true;
     }
 
-    /// <summary>Also stops the thread that builds the shapes, which would otherwise wait forever for its shapes to be drawn.</summary>
+    /// <summary>Stops drawing icons. Also stops the thread that builds their shapes, which would otherwise wait forever.</summary>
     public void Dispose()
     {
         _end.Cancel();
@@ -136,7 +136,7 @@ sealed class IconAtlas : IDisposable
         Bitmap.Write(writer, atlas.Picture);
     }
 
-    /// <summary>Loads the icons from disk, then draws those that are missing. It must be continued once per frame.</summary>
+    /// <summary>Loads the icons from disk, then draws those that are missing. Does one small step whenever the caller takes an element of the result.</summary>
     IEnumerable<bool> Draw(Task<Atlas?> reading)
     {
         while (!reading.IsCompleted)
@@ -167,7 +167,7 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <summary>Draws all icons that are not in the texture yet, one for each step of the result.</summary>
+    /// <summary>Draws all icons that are not in the texture yet. Draws at most one whenever the caller takes an element of the result.</summary>
     /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {
@@ -217,7 +217,7 @@ sealed class IconAtlas : IDisposable
             _drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(_drawList, shape) : Still(_drawList, shape);
             bool isLarge = line.Count(0) > Large;
-            var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, a large icon takes as long as a frame of a fight
+            var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, twice the resolution would take too long
             _painter.Draw(_drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
             int width = isLarge ? Math.Min(line.Count(0), picture.Width) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);

@@ -118,8 +118,8 @@ sealed class LetterAtlas
     }
 
     /// <summary>
-    /// Returns the square of the distance from each pixel to the nearest pixel with ink, or without. This
-    /// works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
+    /// Returns, for each pixel, the square of the distance to the nearest pixel with ink, or without ink if wanted is false.
+    /// Works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
     /// </summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)
     {
