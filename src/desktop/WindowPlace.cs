@@ -105,7 +105,7 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Returns the new place of a window that was dragged to another screen. Its centre stays, because that decides on which screen it is.</summary>
+    /// <summary>Resizes a window that was dragged to another screen. Its centre does not move, so that the window stays on that screen.</summary>
     /// <param name="height">Height of the screen on which the window was before.</param>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {

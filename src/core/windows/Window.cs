@@ -136,7 +136,7 @@ public abstract class Window : Component
 
     public void SetMouseInteraction(bool state) => Object.GetOrCreate<CanvasGroup>().BlocksPointer = state;
 
-    /// <summary>Must be called at the end of every animation of the window. After a closing animation, hides the window.</summary>
+    /// <summary>Hides the window if the animation that has just ended was its closing animation. Must be called at the end of every animation.</summary>
     public void AnimationComplete()
     {
         var pending = _animationCompleteCallback;

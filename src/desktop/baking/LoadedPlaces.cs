@@ -67,7 +67,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in the given lighting. While that is being built, returns the place in another lighting, or null if there is none.</summary>
+    /// <summary>Returns a place in the given lighting. Until this lighting is ready, returns the place in another one, or null if there is none.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {

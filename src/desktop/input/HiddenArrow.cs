@@ -6,19 +6,19 @@ sealed class HiddenArrow
 {
     readonly record struct Jump(Vector2 From, Vector2 To)
     {
-        /// <summary>Whether the arrow has already jumped: then it is nearer to the new place than to the old one.</summary>
+        /// <summary>Whether the mouse arrow has already jumped: then it is nearer to the new place than to the old one.</summary>
         public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
     }
 
     Vector2 _from, _to;
 
-    /// <summary>The latest jump to the middle, or null after the position of the arrow has shown that the jump has happened.</summary>
+    /// <summary>The latest jump to the middle, or null after the position of the mouse arrow has shown that the jump has happened.</summary>
     Jump? _jump;
 
-    /// <summary>The sum of all jumps back to the middle: how much further the hand has moved than the arrow.</summary>
+    /// <summary>The sum of all jumps back to the middle: how much further the hand has moved than the mouse arrow.</summary>
     public Vector2 Jumps { get; private set; }
 
-    /// <summary>Sets the corners of the area in which the arrow may move.</summary>
+    /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>
     public void Keep(Vector2 from, Vector2 to) => (_from, _to) = (from, to);
 
     public void Forget()
@@ -27,16 +27,16 @@ sealed class HiddenArrow
         _jump = null;
     }
 
-    /// <summary>Returns where the arrow would be if it had never jumped back to the middle of the window.</summary>
+    /// <summary>Returns where the mouse arrow would be if it had never jumped back to the middle of the window.</summary>
     public Vector2 PlaceOf(Vector2 position)
     {
         var latest = _jump is { } jump && jump.IsDone(position) ? jump.From - jump.To : default;
         return position + Jumps + latest;
     }
 
-    /// <summary>Lets the arrow jump to the middle if it is at an edge. Returns the same as <see cref="PlaceOf"/>. Must be called once per frame.</summary>
-    /// <param name="position">Where the arrow is, according to raylib.</param>
-    /// <param name="move">Moves the arrow, and returns its new place.</param>
+    /// <summary>If the mouse arrow is at an edge, moves it to the middle. Returns the same as <see cref="PlaceOf"/>. Must be called once per frame.</summary>
+    /// <param name="position">Where the mouse arrow is, according to raylib.</param>
+    /// <param name="move">Moves the mouse arrow, and returns its new place.</param>
     public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> move)
     {
         var place = PlaceOf(position);
@@ -59,7 +59,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Moves the arrow to the middle after the window was moved or resized. For the game, the arrow stays at the given place.</summary>
+    /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. For the game, it stays at the given place.</summary>
     /// <param name="place">A position in the changed window, as <see cref="PlaceOf"/> returns it.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

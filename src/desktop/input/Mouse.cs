@@ -10,13 +10,13 @@ sealed unsafe class Mouse
     {
         Visible,
 
-        /// <summary>Invisible while the player aims. The arrow still moves, so that <see cref="HiddenArrow"/> can measure the movement of the hand.</summary>
+        /// <summary>The mouse arrow is invisible while the player aims, but still moves. <see cref="HiddenArrow"/> measures the movement of the hand.</summary>
         Hidden,
 
-        /// <summary>Invisible while the player aims on Wayland. Raylib then holds the arrow in its place, and reports the movement of the hand.</summary>
+        /// <summary>On Wayland, the mouse arrow is invisible and does not move while the player aims. Raylib then reports the movement of the hand.</summary>
         Held,
 
-        /// <summary>The first frame after Held. Raylib may still report an old position, so the arrow is moved back once more.</summary>
+        /// <summary>The first frame after Held. Raylib may still report an old position, so the mouse arrow is moved back once more.</summary>
         Returning,
     }
 
@@ -30,13 +30,13 @@ sealed unsafe class Mouse
     /// <summary>The position that was last passed on to the game, in pixels of its screen.</summary>
     Vector2 _sent;
 
-    /// <summary>Where the button was pressed, as a fraction of the window's width and height. The arrow returns there after aiming.</summary>
+    /// <summary>Where the button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
 
     /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
-    /// <summary>Distance from the position that raylib reports to the real one, while the arrow is <see cref="Arrow.Held"/>.</summary>
+    /// <summary>Distance from the position that raylib reports to the real one, while the mouse arrow is <see cref="Arrow.Held"/>.</summary>
     Vector2 _heldOffset;
 
     /// <summary>Steps of the wheel that raylib has reported, but the operating system has not yet.</summary>
@@ -158,7 +158,7 @@ sealed unsafe class Mouse
         if (OperatingSystem.IsLinux() && !IsWayland)
             X11Button.ShowArrow(true);
         else
-            Raylib.ShowCursor();        // EnableCursor() would leave the arrow in the middle of the window
+            Raylib.ShowCursor();        // EnableCursor() would leave the mouse arrow in the middle of the window
         MoveBack();
         _hidden.Forget();
         _layout = null;
@@ -171,7 +171,7 @@ sealed unsafe class Mouse
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
     }
 
-    /// <summary>Limits the hidden arrow to the part of the window that is on the screen.</summary>
+    /// <summary>Limits the hidden mouse arrow to the part of the window that is on the screen.</summary>
     void KeepInReach()
     {
         int monitor = Raylib.GetCurrentMonitor();

@@ -42,7 +42,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The time at which the world was first shown, or null before that.</summary>
     double? _dawn;
 
-    /// <summary>The draw list for all other cameras, which use it one after another.</summary>
+    /// <summary>The draw list for all cameras except the main one. They use it one after another.</summary>
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 

@@ -7,7 +7,7 @@ namespace Korvel.Desktop;
 /// <param name="isSieved">True to skip invisible triangles before drawing. This is for computers without a graphics card.</param>
 sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 {
-    const float Thickness = 0.0008f;        // metres at a distance of one metre, for each unit of the outline's width
+    const float Thickness = 0.0008f;        // metres for each unit of the outline's width, one metre from the camera
 
     readonly GpuProgram _program = new("outline");
     View _view;

@@ -173,7 +173,8 @@ sealed class SpriteWriter
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // fades earlier if the camera looks down
+            // If the camera looks down, smoke already begins to fade at a greater distance.
+            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
         };

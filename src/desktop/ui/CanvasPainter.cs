@@ -321,7 +321,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _isRehearsal = false;
     }
 
-    /// <summary>Reports each rectangle to the layer, so that it finds out what has changed since the last frame.</summary>
+    /// <summary>Reports each rectangle to the layer, which finds out what has changed since the last frame.</summary>
     void Mark(StillLayer layer)
     {
         layer.Begin(_screen);
