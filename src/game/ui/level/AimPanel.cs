@@ -40,7 +40,7 @@ public sealed class AimPanel : ParameterlessWindow
     }
 }
 
-/// <summary>Shows an arrow for each target, which points to it from the middle of the screen.</summary>
+/// <summary>Shows arrows that point from the middle of the screen to their targets.</summary>
 public sealed class UIWorldPositionIndicators : Component
 {
     [Authored] RectTransform _indicatorTemplate = null!;

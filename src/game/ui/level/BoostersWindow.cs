@@ -42,7 +42,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>Returns the shortest move up or to the left that takes an area away from the buttons. Zero if it does not cover them.</summary>
+    /// <summary>Returns the shortest move up or to the left that takes an area away from the buttons. Zero if the area covers no button.</summary>
     /// <param name="area">The area in canvas units.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)
@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Covers a button for some time. The cover grows or shrinks to show how much of the time has passed.</summary>
+/// <summary>Covers a part of a button. The part grows or shrinks to show how much time has passed.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen with the image of the loading screen. Blocks touches until it is transparent, except after <see cref="LetThrough"/>.</summary>
+/// <summary>Covers the screen with the image of the loading screen. Blocks touches while it is visible, except after <see cref="LetThrough"/>.</summary>
 public sealed class FadeWindow : ParameterlessWindow, IAside
 {
     [Authored] CanvasGroup _group = null!;
@@ -21,7 +21,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
         _fade = Tweens.Float(_group.Alpha, value, time, SetFade).OwnedBy(_group);
     }
 
-    /// <summary>Covers the screen until the scene behind it can be drawn, then fades out. Touches reach the windows behind from the start.</summary>
+    /// <summary>Covers the screen until the scene behind it can be drawn, then fades out. Does not block touches.</summary>
     /// <param name="onBegin">Called when the fade begins.</param>
     [NotForScripts]
     public static void LetThrough(float seconds, Action onBegin)
@@ -39,7 +39,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;
         _loading.SetActive(picture != null);
-        _plain.Color.A = picture == null ? 1 : 0;       // the image and a black panel together would fade more slowly
+        _plain.Color.A = picture == null ? 1 : 0;       // a black panel behind the image would show through during the fade
         if (picture != null)
             LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)

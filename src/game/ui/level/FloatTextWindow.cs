@@ -77,7 +77,7 @@ public sealed class FloatTextStyle
 /// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>Factor for the distance that the text moves, because it goes a little too far and then comes back.</summary>
+    /// <summary>The text moves past its end point by this factor, then comes back.</summary>
     const float Overshoot = 1.1f;
 
     /// <summary>Height of a digit as a share of the font size.</summary>
@@ -90,7 +90,7 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>Where the text's point in the world was on the canvas in the last frame.</summary>
+    /// <summary>Position of <see cref="_worldPosition"/> on the canvas in the last frame.</summary>
     Vector2 _seen;
 
     /// <summary>The damage number to which this text belongs, or null. The text stays above the number.</summary>
@@ -178,7 +178,7 @@ public sealed class FloatTextUIItem : Component
             GiveWay();
     }
 
-    /// <summary>Moves the text to a free place if it overlaps other texts. If it belongs to a damage number, it stays above the number instead.</summary>
+    /// <summary>Moves the text to a free place if it overlaps other texts. A text that belongs to a damage number stays above the number.</summary>
     void GiveWay()
     {
         if (_below is { Object.ActiveInScene: true } number && number._word == this)

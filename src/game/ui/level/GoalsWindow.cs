@@ -216,7 +216,7 @@ public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>Seconds after the beginning of a stage in which a head shot banner can still appear.</summary>
+    /// <summary>Seconds to wait for a head shot banner, which can appear shortly after a stage has begun.</summary>
     const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;

@@ -25,7 +25,7 @@ public sealed class KillFeedBlock : Component
     {
         view.Object.SetParent(Transform);
         view.Transform.RestoreLocalSettingsToDefault();
-        GetComponent<LayoutGroup>()?.Arrange();   // the reset has moved it out of its row
+        GetComponent<LayoutGroup>()?.Arrange();   // the reset has moved the message out of its row
         view.StartRoutine(CloseLater(view));
         _cachedView.Add(view);
         while (_cachedView.Count > _maxItems)

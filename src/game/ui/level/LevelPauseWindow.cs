@@ -115,7 +115,7 @@ public sealed class LevelPausePanel : Component
         _closeButton.Clicked.Add(Close);
     }
 
-    /// <summary>Leaves the fight. Unless it is won, the player is asked first, because he loses his progress and the energy.</summary>
+    /// <summary>Leaves the fight. Before a victory, the player has to confirm this, because he loses his progress and the energy.</summary>
     void AskToLeave(int screen)
     {
         if (IsWon)

@@ -9,7 +9,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    /// <summary>Sunlight over the image of a location. Operations do not have it, because they take place at other times of the day.</summary>
+    /// <summary>Sunlight over the image. Hidden for operations, because they take place at other times of the day.</summary>
     [Authored] SceneObject _sun = null!;
 
     ConfSpecialOperation? _operation;
@@ -67,7 +67,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>Shows the image of a scene. If it is not drawn yet, it fades in later.</summary>
+    /// <summary>Shows the image of a scene. An image that is not drawn yet fades in later.</summary>
     void ShowPicture(string scene)
     {
         _picture.Source = null;

@@ -5,7 +5,7 @@ public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>The image of the first location, also shown while the game starts. It is a file, because there is no time to draw it then.</summary>
+    /// <summary>The image of the first location. Loaded from a file, because the game shows this image before it can draw any.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

@@ -84,7 +84,7 @@ public sealed class PlayerHealthView : BaseStatBar
             _signs[i].Color = isLow ? Danger : _healthy[i];
     }
 
-    /// <summary>Makes the health number larger and red for a moment.</summary>
+    /// <summary>Shows the player's health in larger, red digits for a moment.</summary>
     void ShowHit()
     {
         _hit?.Kill(complete: true);

@@ -12,7 +12,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public override int ZOrder => -1;
 
-    /// <summary>Seconds after which health and weapons appear when the window is shown.</summary>
+    /// <summary>Seconds from the opening of the window until health and weapons appear.</summary>
     [NotForScripts]
     public float PlatesDelay => _ammoHealth.GetComponent<Appearance>()!.Delay;
 

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>Factor that makes a move up count as longer than one to the side, because players look for warning signs beside the scope.</summary>
+    /// <summary>Factor for the length of a move up. Because the factor is large, warning signs rarely move above the scope.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move that takes an area out from behind the scope. Zero if it is not covered, or if there is no free place.</summary>
+    /// <summary>Returns the shortest move that takes an area out from behind the scope. Zero if the area is not covered, or if no place is free.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]

@@ -7,28 +7,28 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Metres from the camera to the point on which the crosshair stays when the camera moves: the distance of a typical enemy.</summary>
+    /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds for which the crosshair keeps its place on the screen after it appears. The camera is still moving into position then.</summary>
+    /// <summary>Seconds for which a new crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Frames that <see cref="GlideSeconds"/> last at least, even at very low frame rates.</summary>
+    /// <summary>Frames for which a new crosshair keeps its place, even if they take longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
-    /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower, but shows just as much of the world.</summary>
+    /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower.</summary>
     const float TallHeight = 1920;
 
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
-    /// <summary>Canvas units by which the crosshair moves for each pixel of the finger, on a tall screen.</summary>
+    /// <summary>Canvas units that the crosshair moves when the finger moves by one pixel, on a tall screen.</summary>
     [Authored] float _sensitivity = 1;
 
-    /// <summary>Canvas units that the crosshair keeps from the left and the right edge of the screen.</summary>
+    /// <summary>Left and right margin that the crosshair does not enter, in canvas units.</summary>
     [Authored] Vector2 _xLimits;
 
-    /// <summary>Canvas units that the crosshair keeps from the lower and the upper edge of a tall screen.</summary>
+    /// <summary>Lower and upper margin that the crosshair does not enter on a tall screen, in canvas units.</summary>
     [Authored] Vector2 _yLimits;
     [Authored] float _aimSpeed, _autoAimSpeed;
 
@@ -176,7 +176,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_canvas != UI.Canvas.Size)
         {
             _canvas = UI.Canvas.Size;
-            HoldAim();                              // the old place may be outside the margins of the new canvas
+            HoldAim();                              // the target has another position on the new canvas
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
@@ -254,7 +254,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Height of the canvas, compared with that of a tall screen. Never above 1.</summary>
     static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
-    /// <summary>Keeps a point inside the margins. They shrink with the canvas, so that the player can aim equally high on every screen.</summary>
+    /// <summary>Keeps a point inside the margins. On a lower canvas, the lower and the upper margin are smaller.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>The health bar of a unit. What was just lost or gained has a pale color for a moment.</summary>
+/// <summary>The health bar of a unit. Health that was just lost or gained has a pale color for a moment.</summary>
 public sealed class StatBar : BaseStatBar
 {
     public enum EnumBarState

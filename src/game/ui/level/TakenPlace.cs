@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Reserves the place of an element that the player has to read in a fight. Elements that can move use it to find a free place.</summary>
+/// <summary>Reserves the place of an element that the player has to read. Elements that can move keep away from reserved places.</summary>
 public sealed class TakenPlace : Component
 {
     const float Margin = 24, Gap = 6;
@@ -23,13 +23,13 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary>Factors for the length of a move up or down. Above 1, the element prefers to move to the side.</summary>
+    /// <summary>Factors for the length of a move up or down. If they are greater than 1, the element prefers to move to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
-    /// <summary>How far the element is still going to move. Its whole path is reserved.</summary>
+    /// <summary>The rest of the element's movement, in canvas units. The whole path is reserved.</summary>
     public Vector2 NextMove;
 
-    /// <summary>Canvas units above the element that are reserved, too, for a text that moves with it.</summary>
+    /// <summary>Height of a text that stays above the element, in canvas units. The place of the text is reserved, too.</summary>
     public float HeightAbove;
 
     static Register Places => Host.Current.Store<Register>();
@@ -80,7 +80,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // The nearest free place touches a reserved one or the edge of the screen, so no other moves are tried.
+        // The nearest free place touches a reserved place or the edge of the screen, so no other moves are tried.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)

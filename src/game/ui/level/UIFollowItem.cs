@@ -56,7 +56,7 @@ public sealed class UIFollowItem : Component
     }
 }
 
-/// <summary>Contains the markers of a level.</summary>
+/// <summary>Contains every <see cref="UIFollowItem"/> of a level.</summary>
 public sealed class TransformContainerWindow : ParameterlessWindow
 {
     readonly List<Transform> _objects = [];

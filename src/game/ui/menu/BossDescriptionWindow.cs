@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Introduces the boss of a location: on the map, before his level, and with the reward after a victory over him.</summary>
+/// <summary>Describes the boss of a location. Opens from the map, before the boss's level, and after a victory over him.</summary>
 [ScriptType]
 public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 {

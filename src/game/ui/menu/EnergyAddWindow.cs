@@ -13,7 +13,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
 
-    /// <summary>The victory window can open this window, which then has to be in front of it.</summary>
+    /// <summary>Puts this window in front of the victory window, which can open it.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
     protected override void OnInit()

@@ -44,7 +44,7 @@ public sealed class BossRewardsInfo : Component
 
     ConfLootChest? _lootChest;
 
-    /// <summary>Shows the chest and the other rewards. Removes the chest from the caller's list.</summary>
+    /// <summary>Shows the chest and the other rewards. Removes the chest from <paramref name="rows"/>.</summary>
     public void SetChest(ConfLootChest chest, List<ConfLootItem> rows)
     {
         _lootChest = chest;

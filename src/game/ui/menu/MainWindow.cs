@@ -1,4 +1,4 @@
-// The main menu: pages that the player can swipe through, with a button for each at the bottom.
+// The main menu: pages that the player can swipe through, and a row of buttons that open them.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -30,7 +30,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Whether the player can open a page. Works even if there is no menu, because the conditions are in the menu's template.</summary>
+    /// <summary>Whether the player can open a page. Asks the menu's template, so the menu itself need not exist.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
@@ -48,7 +48,7 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetActiveScreen(index);
     }
 
-    /// <summary>Lets the menu appear behind a fade, instead of suddenly.</summary>
+    /// <summary>Fades the menu in.</summary>
     [NotForScripts]
     public void Appear(float seconds) =>
         FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()));

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The page with the next level. The map belongs to it, and opens and closes with it.</summary>
+/// <summary>The page with the next level and the map.</summary>
 public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
 {
     [Authored] LevelInfoSection _levelInfoSection = null!;

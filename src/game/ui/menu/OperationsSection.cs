@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>The cards of all operations. Those that open first are at the top. Scripts start the chosen operation.</summary>
+/// <summary>The cards of all operations, sorted by the level that unlocks them. Scripts start the chosen operation.</summary>
 public sealed class OperationsSection : Component
 {
     [Authored] Operation[] _operations = [];
@@ -48,7 +48,7 @@ public sealed class OperationsSection : Component
         Refresh();
     }
 
-    /// <summary>Starts to draw the images for the loading screens of all operations in open locations.</summary>
+    /// <summary>Starts to draw the images for the loading screens of all operations in unlocked locations.</summary>
     public void PreparePictures()
     {
         foreach (var operation in _operations)
@@ -66,7 +66,7 @@ public sealed class OperationsSection : Component
     }
 }
 
-/// <summary>The card of an operation, with a start button. While it is locked, the card names the level that opens it.</summary>
+/// <summary>The card of an operation, with a start button. If the operation is locked, the button names the level that unlocks it.</summary>
 public sealed class OperationView : Component
 {
     const float Faint = 0.35f;
@@ -74,7 +74,7 @@ public sealed class OperationView : Component
     /// <summary>Width of the lock icon on the button, in canvas units.</summary>
     const float LockWidth = 76;
 
-    /// <summary>Free space beside the text of the button, in canvas units.</summary>
+    /// <summary>Free space on both sides of the button's text together, in canvas units.</summary>
     const float TextMargin = 40;
 
     [Authored] Button _button = null!;

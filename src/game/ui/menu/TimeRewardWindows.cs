@@ -1,4 +1,4 @@
-// Rewards for coming back to the game. Nothing opens these two windows at present. They replace the menu until the player has taken his reward.
+// Two windows with rewards for coming back to the game. Nothing opens them at present.
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;

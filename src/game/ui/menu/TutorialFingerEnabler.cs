@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows or hides a finger that explains how to aim. A remote setting can switch off each kind of finger.</summary>
+/// <summary>Shows an image of a finger that explains how to aim, unless a remote setting hides the image.</summary>
 public sealed class TutorialFingerEnabler : Component
 {
     const string Key = RemoteConfigs.TUTORIAL_AIM_FINGERS;

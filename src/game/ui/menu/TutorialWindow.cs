@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows lessons: a text, fingers that point at elements, and a gesture for aiming. Strict lessons block everything but one element.</summary>
+/// <summary>Shows lessons: a text, pointing fingers beside elements, and a gesture for aiming. Strict lessons block everything but one element.</summary>
 [ScriptType]
 public sealed class TutorialWindow : ParameterlessWindow
 {
@@ -36,7 +36,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         SetBlockingScreen(target);
     }
 
-    /// <summary>Moves the finger to the present place of its element.</summary>
+    /// <summary>Moves the pointing finger to the present position of its element.</summary>
     public void UpdateTarget(Transform target)
     {
         if (!_targetFingers.TryGetValue(target, out var finger))
@@ -54,7 +54,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
-    /// <summary>Removes the finger when its element is destroyed, so that the screen does not stay blocked.</summary>
+    /// <summary>Removes the pointing finger of a destroyed element, so that the screen does not stay blocked.</summary>
     protected override void OnUpdate()
     {
         foreach (var target in _targetFingers.Keys)
@@ -87,7 +87,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
 
-    /// <summary>Removes all fingers, because the window may be shown again for another lesson.</summary>
+    /// <summary>Removes all pointing fingers. Otherwise the next lesson would show them again.</summary>
     protected override void OnHidden()
     {
         foreach (var target in _targetFingers.Keys.ToArray())
@@ -121,7 +121,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A finger that taps at an element from one side.</summary>
+/// <summary>The image of a finger that points at an element from one side.</summary>
 public sealed class TutorialFinger : Component
 {
     [Authored] Transform _hand = null!;

@@ -25,7 +25,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>Shows the progress toward a new weapon. The window closes by itself, unless the player has to take the complete weapon.</summary>
+/// <summary>Shows the progress toward a new weapon. Closes by itself, unless the progress is complete. Then the player has to tap a button.</summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {
@@ -47,7 +47,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // the name includes the color, because the player may have the same weapon without one
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // with the color, because the player may have the same weapon in another color
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();

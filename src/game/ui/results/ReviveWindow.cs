@@ -19,7 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Sets whether the second life is free. If not, it costs a video, unless no video is available.</summary>
+    /// <summary>Sets whether the second life is free. It is also free if no video is available.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets the items that the player loses if he does not take the second life.</summary>
@@ -71,7 +71,7 @@ public sealed class ReviveWindow : ParameterlessWindow
             if (canAnswer && Host.Current.HasFocus)
                 _timer -= Clock.DeltaTime;
         }
-        // A tap on the last visible frame arrives a little later. So the offer is hidden first, and taps still count for some frames.
+        // A tap at the last moment arrives some frames later. Until then, the buttons are invisible, but still react.
         var offer = Object.GetOrCreate<CanvasGroup>();
         offer.Alpha = 0;
         for (int frame = 0; frame < 4 && !IsAnswered; frame++)

@@ -1,4 +1,4 @@
-// How the window appears: it counts up the tasks, and a star lands for each completed one. Then come the offer of a video and the chest.
+// How the window appears: first the tasks and their stars, then the button that multiplies the coins for a video, then the chest.
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
@@ -8,10 +8,10 @@ public sealed partial class WinWindow
     /// <summary>Seconds in which one task counts up.</summary>
     const float TaskSeconds = 0.45f;
 
-    /// <summary>Seconds until the coins have arrived at their counter. A full chest opens only then, because it covers the whole window.</summary>
+    /// <summary>Seconds before a full chest opens, so that the player first sees the coins fly to their counter.</summary>
     const float CoinsFlySeconds = 2;
 
-    /// <summary>Factor for the pitch of each star's sound: a major third above the previous one.</summary>
+    /// <summary>Factor by which the sound of each star is higher than the previous one: a major third.</summary>
     const float StarPitch = 1.26f;
     const float ShakeSize = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
 
@@ -120,7 +120,7 @@ public sealed partial class WinWindow
     {
         counters?.ShowScreenCoins();
         _reward.SetCalculateRewardFunc(power => power * TotalReward);
-        if (_reward.Object.ActiveSelf)              // if there were no videos when the window appeared, there is no offer
+        if (_reward.Object.ActiveSelf)              // false if no video was available when the window appeared
             _reward.Begin();
     }
 
@@ -130,7 +130,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Opens the chest if it is full, but not before the player has seen his stars, because it covers the whole window.</summary>
+    /// <summary>Opens the chest if it is full and the stars are counted. The open chest covers the whole window.</summary>
     void OpenChest()
     {
         if (!_areStarsCounted || !_isChestFilled)

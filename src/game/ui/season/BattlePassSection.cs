@@ -116,7 +116,7 @@ public sealed class BattlePassSection : Component
         }
         var (shown, needed) = Read(_progressText.Text);
         int now = Read(progressText).Current;
-        int end = now < shown ? needed : now;               // a new tier has begun: complete the old one first
+        int end = now < shown ? needed : now;               // a new tier has begun: first count to the end of the old tier
         Tweens.Float(shown, end, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
             .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
 

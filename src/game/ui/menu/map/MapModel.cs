@@ -80,11 +80,11 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether the map can change to this model without a visible wait. If not, starts to load the model: ask again later.</summary>
+    /// <summary>Whether the map can change to this model without a visible wait. If false, the model has begun to load: ask again later.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the wait is not visible, because the menu stays covered until the new model is ready
+            return true;                            // the player sees no wait, because the menu stays covered until the new model is ready
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)

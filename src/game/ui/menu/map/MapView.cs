@@ -7,7 +7,7 @@ public sealed class MapView : Component
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
-    /// <summary>Name of the location's model, which is a file in content/places. Its light has the same name.</summary>
+    /// <summary>Name of the location's model, which is a file in content/places. The light of the location has the same name.</summary>
     [Authored] string _model = "map";
 
     /// <summary>Name of the truck's shape, or an empty string for a road without a truck.</summary>
@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // the player has passed this level already, because it was added to the game later
+                marker.Reach();             // the level was added to the game after the player had passed this point
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -254,7 +254,7 @@ public sealed class MapRoadView : Component
     }
 }
 
-/// <summary>Marks the next level to play. The marker floats above the level. If it would cover the location's name there, it is below the level.</summary>
+/// <summary>Marks the next level to play. The marker floats above the level, or below if it would cover the location's name.</summary>
 public sealed class MapSelectView : Component
 {
     /// <summary>Distance from the top of a tall screen to the lower edge of the location's name, in canvas units.</summary>
