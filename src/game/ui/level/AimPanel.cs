@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a crosshair that fades in, and arrows to objects that are not on the screen.</summary>
+/// <summary>Shows a crosshair that fades in, and arrows that point to targets.</summary>
 public sealed class AimPanel : ParameterlessWindow
 {
     [Authored] Graphic _back = null!, _aim = null!;

@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Covers a part of a button. The part grows or shrinks to show how much time has passed.</summary>
+/// <summary>Covers a part of a button. The covered part grows or shrinks with time.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the goal of a level in large letters, with the tasks for its stars. In the fight, it shrinks to a short line with the progress.</summary>
+/// <summary>Shows the goal of a level in large letters, with the tasks for the stars. In the fight, the goal shrinks to one short line.</summary>
 [ScriptType]
 public sealed class GoalsWindow : ParameterlessWindow
 {
@@ -179,7 +179,7 @@ public sealed class GoalSmallView : Component
 
     public void SetIcon(Sprite sprite) => _icon.Sprite = sprite;
 
-    /// <summary>Changes the text. From the second text on, the icon grows for a moment.</summary>
+    /// <summary>Changes the text. If there was another text before, the icon grows for a moment.</summary>
     public void SetText(string text)
     {
         bool isChange = _text.Text.Length > 0 && _text.Text != text;
@@ -211,7 +211,7 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Announces a stage with a text that crosses the screen. It waits until the head shot banner in the same place has closed.</summary>
+/// <summary>Announces a stage with a text that crosses the screen. Waits until a head shot banner in the same place has closed.</summary>
 public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Draws the images for loading screens while the game runs: one for each location and each operation.</summary>
+/// <summary>Draws the images of locations and operations for loading screens, while the game runs.</summary>
 public sealed class LocationPicture : Component
 {
     /// <summary>Seconds without a fight or a loading screen before the game draws an image in advance.</summary>
@@ -79,7 +79,7 @@ public sealed class LocationPicture : Component
 
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
-    /// <summary>Whether something more important is going on: the start of the game, a fight, or a loading screen that needs another image.</summary>
+    /// <summary>Whether the image has to wait for the start of the game, for a fight, or for a loading screen that needs another image.</summary>
     static bool HasToWait(string path)
     {
         if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())

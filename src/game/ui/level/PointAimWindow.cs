@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Seconds for which a new crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Frames for which a new crosshair keeps its place, even if they take longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>A new crosshair keeps its place for this many frames, even if that takes longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower.</summary>

@@ -16,7 +16,7 @@ public sealed class TakenPlace : Component
         /// <summary>All reserved places. The oldest comes first.</summary>
         public readonly List<TakenPlace> All = [];
 
-        /// <summary>The areas that the present search has to avoid. All searches share this list, so that none allocates.</summary>
+        /// <summary>The areas that the present search has to avoid. All searches share this list, so that they do not allocate memory.</summary>
         public readonly List<Rect> Taken = [];
     }
 

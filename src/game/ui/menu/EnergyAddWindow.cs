@@ -13,7 +13,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
 
-    /// <summary>Puts this window in front of the victory window, which can open it.</summary>
+    /// <summary>In front of the victory window, because the player can open this window from there.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
     protected override void OnInit()

@@ -30,7 +30,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Whether the player can open a page. Asks the menu's template, so the menu itself need not exist.</summary>
+    /// <summary>Whether a page is unlocked. Works without an open menu.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
@@ -93,7 +93,7 @@ public sealed class MainWindow : ParameterlessWindow
         UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(false);
     }
 
-    /// <summary>Checks once per second whether a new season has begun, and which pages are open or have something new.</summary>
+    /// <summary>Checks once per second whether a new season has begun, and which pages are unlocked or have something new.</summary>
     protected override void OnUpdate()
     {
         _currentUpdateTime += Clock.DeltaTime;

@@ -4,7 +4,7 @@ public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
 {
     [Authored] OperationsSection _operations = null!;
 
-    /// <summary>Number of completed levels that unlocks the page. The remote setting is not used, because it asks for more levels than exist.</summary>
+    /// <summary>Number of completed levels that unlocks the page.</summary>
     [Authored] int _requiredLevels = 8;
 
     public OperationsSection Operations => _operations;

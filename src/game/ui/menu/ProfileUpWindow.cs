@@ -27,6 +27,6 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
         G.SaveGameState();
     }
 
-    /// <summary>Updates the counters only now, because this window has covered them, and the player should see them count up.</summary>
+    /// <summary>Updates the counters only after this window has closed, so that the player sees them count up.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 }

@@ -73,7 +73,7 @@ public sealed class MapModel : Component
         }
     }
 
-    /// <param name="aside">Metres between the player's figure and the level's plate, to the right. 0 puts the figure on the plate.</param>
+    /// <param name="aside">Metres by which the player's figure stands to the right of the level's plate. 0 puts the figure on the plate.</param>
     public void SetPlayer(int level, float aside = 0)
     {
         _player.SetActive(true);

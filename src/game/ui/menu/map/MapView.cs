@@ -72,7 +72,7 @@ public sealed class MapView : Component
 
     public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
 
-    /// <summary>Creates a marker for each level. The larger marker for the next level stays in front of them.</summary>
+    /// <summary>Creates a marker for each level. The larger marker for the next level stays in front of the others.</summary>
     void AddMarkers(int count)
     {
         while (_levels.Count < count)
@@ -168,7 +168,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(true);
     }
 
-    /// <summary>Lets the stars of all won levels flash one after another.</summary>
+    /// <summary>Lets the stars of this level flash one after another, after those of the previous level.</summary>
     protected override void OnUpdate()
     {
         if (!_stars.ActiveSelf)
@@ -225,7 +225,7 @@ public sealed class MapLevelTypeView : Component
     };
 }
 
-/// <summary>The road from one level to the next. It is lit as far as the player has come.</summary>
+/// <summary>The road from one level to the next. The lit part shows how far the player has come.</summary>
 public sealed class MapRoadView : Component
 {
     const float Seconds = 1;
