@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. It announces changes of the player's power only while it is open.</summary>
+    /// <summary>Opens or closes the page. If the player's power has changed while the page was closed, the popup does not show this change.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap replaces the old weapon
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap puts the weapon there
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())
@@ -148,7 +148,7 @@ public sealed class ArsenalSection : Component
         EndChange();
     }
 
-    /// <summary>Saves at once, so that the change survives a crash in the next fight.</summary>
+    /// <summary>Saves the game at once, so that a change of equipment survives a crash in the next fight.</summary>
     static void EndChange()
     {
         Sound.PlayOneShot(EquipSound);
@@ -183,10 +183,9 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>Opens the window about an item. The player may own two equal items, and only the cell tells which of them is equipped.</summary>
     void ShowInfo(InventoryItemView cell)
     {
-        bool isWorn = _equipment.Has(cell);
+        bool isWorn = _equipment.Has(cell);         // asks for the cell, because an equal item may be equipped while this one is not
         var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, !isWorn);
         window.SetEquipButtonClickAction(isWorn ? null : Equip);
         window.SetArrowActionClickAction((shown, arrow) =>
@@ -205,7 +204,7 @@ public sealed class ArsenalSection : Component
         });
     }
 
-    /// <summary>Sells an item and shows the next one. After the last item, it shows the first.</summary>
+    /// <summary>Sells an item, and then shows the next item in the list. After the last item comes the first.</summary>
     void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
     {
         ShowChanges();

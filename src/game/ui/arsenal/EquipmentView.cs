@@ -68,7 +68,7 @@ public sealed class EquipmentView : Component
         RefreshSlots();
     }
 
-    /// <summary>Sets whether the character is drawn. This is only needed while the page is open.</summary>
+    /// <summary>Shows or hides the character.</summary>
     public void SetPreviewActive(bool isActive) => _ownerModel?.SetActive(isActive);
 
     public void Dispose() => _ownerModel?.Dispose();

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A button that an item shows while it is selected.</summary>
+/// <summary>A button on the selected item.</summary>
 public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>? IsInteractable = null);
 
 public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);

@@ -43,7 +43,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
         return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
 
-        // Rounds before it subtracts, so that the gain fits the numbers that the player sees before and after the upgrade.
+        // The gain is the difference of the rounded values, because the player sees only these.
         string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
             : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }

@@ -17,10 +17,11 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised when the bar has finished counting up. For a chest that is full from the start, raised at once.</summary>
+    /// <summary>Raised when the bar has finished counting up, and when a full chest is shown.</summary>
     public event Action? OnProgressEnd;
 
-    /// <summary>Shows the chest of a location. If "gained" is given, the bar starts that many points lower and counts up.</summary>
+    /// <summary>Shows the chest of a location.</summary>
+    /// <param name="gained">Points by which the bar counts up to its present value. Null shows this value at once.</param>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -3,8 +3,8 @@ namespace Korvel.Vosk;
 /// <summary>Hides rows of a card that have no use, without leaving a gap.</summary>
 public static class CardRows
 {
-    /// <summary>Prepares the switch for vibration. On machines that cannot vibrate, its row is hidden.</summary>
-    /// <param name="height">Height of the row. The card shrinks by it if the row is hidden.</param>
+    /// <summary>Lets a switch turn vibration on and off. Hides the row of the switch on machines that cannot vibrate.</summary>
+    /// <param name="height">Height of the row. If the row is hidden, the card shrinks by this height.</param>
     public static void BeginVibration(Toggle box, float height)
     {
         box.Changed.Add(_ => GameSettings.VibrationToggle());

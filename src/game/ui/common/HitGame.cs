@@ -47,7 +47,7 @@ public sealed class HitGame : Component
 
     public int Power => GetActiveSector().Power;
 
-    /// <summary>Returns the sector under the arrow, or one with power 0 if there is none.</summary>
+    /// <summary>Returns the sector under the arrow, or a sector with power 0 if the arrow is between two sectors.</summary>
     public SectorData GetActiveSector()
     {
         float angle = GetAngleFromProgress(_progress);
@@ -56,7 +56,7 @@ public sealed class HitGame : Component
 
     public float GetAngleFromProgress(float progress) => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, Maths.Clamp01(progress));
 
-    /// <summary>Starts the arrow in the middle, at first toward the smaller angle.</summary>
+    /// <summary>Starts the arrow in the middle.</summary>
     public void Play() => (_pingPong, IsPlaying) = (new(0, 1, 0.5f), true);
 
     public void Stop() => IsPlaying = false;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A list that creates one view for each piece of data. It can show something else while it is empty.</summary>
+/// <summary>A list with one view for each piece of data. While the list is empty, it can show a placeholder.</summary>
 public abstract class LayoutElementKeeper<TView, TData> : Component where TView : Component
 {
     [Authored] protected Transform _container = null!;

@@ -36,7 +36,7 @@ public sealed class FillerItem : Component
     }
 }
 
-/// <summary>A row of dots for the levels of a location. The last element of its container marks the end of the row, and is not a dot.</summary>
+/// <summary>A row of dots for the levels of a location. The last child of the container is not a dot: it marks the end of the row.</summary>
 public sealed class ItemsFiller : Component
 {
     /// <summary>Seconds between two click sounds while the progress changes.</summary>
@@ -61,7 +61,7 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    /// <summary>Marks another level as the current one, with one click sound for each dot up to it.</summary>
+    /// <summary>Marks another level as the current one. Plays a click sound for each dot from the first to the current one.</summary>
     public void ChangeCurrentLevel(int current)
     {
         var steps = new Sequence().OwnedBy(this);

@@ -9,7 +9,7 @@ public sealed class PreviewContainer : Component
     [Authored] Camera _camera = null!;
     [Authored] ItemPreviewer _previewer = null!;
 
-    /// <summary>Parent of the shown object. If null, the previewer is its parent.</summary>
+    /// <summary>Parent of the shown object, or null to use the previewer.</summary>
     [Authored] Transform? _spot;
 
     [Authored] float _dragRotateMultiplier = 0.4f;
@@ -35,7 +35,7 @@ public sealed class PreviewContainer : Component
         SetRotation();
     }
 
-    /// <summary>Shows an object until another one replaces and destroys it. If it has a child "MarketPivot", this child is put into the middle.</summary>
+    /// <summary>Shows an object until another one replaces and destroys it. A child named "MarketPivot" marks the middle of the object.</summary>
     public void SetItemForPreview(SceneObject thing, bool needShade = false)
     {
         var (shown, spot) = (thing.Transform, _spot ?? _previewer.Transform);

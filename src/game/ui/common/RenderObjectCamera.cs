@@ -17,7 +17,7 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Metres between the models, so that each camera sees only its own.</summary>
     const float ModelDistance = 50;
 
-    /// <summary>Index of the layer on which the model is drawn.</summary>
+    /// <summary>Index of the only layer that the camera draws. Not a mask, in spite of the name.</summary>
     [Authored] int _cullingMask;
 
     Transform _view = null!;

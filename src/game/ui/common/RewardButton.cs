@@ -8,7 +8,7 @@ public enum EnumPlayButtonAction
     ON_DOWN,
 }
 
-/// <summary>Offers a reward for watching a video. It is enabled when a video is ready, and hidden if there are no videos at all.</summary>
+/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready, and hidden if the advertising service is not running.</summary>
 public class RewardButton : Component
 {
     [Authored] EnumPlayButtonAction _buttonAction;

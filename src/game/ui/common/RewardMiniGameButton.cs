@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True after the finger that stopped the arrow is lifted, until a tap is reported. Without a tap in this frame, the arrow moves on.</summary>
+    /// <summary>True if a touch has stopped the arrow, but has ended without a tap. The arrow then moves on.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;
@@ -28,7 +28,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void Init()
     {
-        // The arrow stops when the finger touches the button, not only when it is lifted.
+        // The arrow stops as soon as a finger touches the button. The button reports a tap only when the finger is lifted.
         bool wasPlaying = false;
         var finger = _button.Object.AddComponent<PointerListener>();
         finger.Pressed += _ =>

@@ -71,7 +71,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
             Next();
     }
 
-    /// <summary>Updates the counters only now, because this window has covered them, and the player should see them count up.</summary>
+    /// <summary>Updates the counters only after the window is closed, because the player should see them count up.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 
     void ShowNextItem()

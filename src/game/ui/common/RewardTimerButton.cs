@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // last, because it may start the countdown
+        base.Begin();                   // last, because the countdown may start here and show these objects again
     }
 
     protected override void OnCreated()

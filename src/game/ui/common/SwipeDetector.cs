@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Reports a swipe over its element when the finger is lifted. The swipe may begin on a button.</summary>
+/// <summary>Reports a swipe when the finger is lifted. The swipe may begin on a button.</summary>
 public sealed class SwipeDetector : Component, IPointerTarget
 {
     public enum SwipeDirection
@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>Saves the point where the swipe began. If the finger has come here from a button, that is the point on the button.</summary>
+    /// <summary>Saves the point where the swipe began. If the swipe began on a button, this is where the finger touched the button.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public static class TweeningExtensions
 {
-    /// <summary>Counts from one whole number to another. The first one is shown at once.</summary>
+    /// <summary>Lets a text count from one whole number to another.</summary>
     public static Tween DoTMPCounter(this Label text, int startValue, int endValue, float duration, string postfix)
     {
         Write(startValue);
@@ -13,7 +13,7 @@ public static class TweeningExtensions
 
     public static Tween DoAlpha(this Image image, float endValue, float duration) => Tweens.Fade(image, endValue, duration);
 
-    /// <summary>Moves an object to an offset from a target. The target itself may move meanwhile.</summary>
+    /// <summary>Moves an object to a point beside a target, even if the target moves, too.</summary>
     public static Tween DOMoveInTargetLocalSpace(this Transform transform, Transform target, Vector3 endOffset, float duration) =>
         Tweens.Vector(() => transform.Position - target.Position, offset => transform.Position = target.Position + offset, endOffset, duration).OwnedBy(transform);
 }

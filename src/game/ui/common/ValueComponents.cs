@@ -25,7 +25,7 @@ public sealed class ValueActivator : Component
     };
 }
 
-/// <summary>Converts a number with a curve, and passes the result on.</summary>
+/// <summary>Converts a number with a curve, and reports the result to its listeners.</summary>
 public sealed class ValueEvaluator : Component
 {
     [Authored] Curve _curve = Curve.Linear;

@@ -68,7 +68,7 @@ public sealed class VoskUIScrollToSelection : Component
 
     public string CancelScrollKeys => _cancelScrollKeys;
 
-    /// <summary>Scrolls to an element, even if it was selected before. Null selects nothing.</summary>
+    /// <summary>Scrolls to an element, even if this element is selected already. Null ends the selection.</summary>
     public void SetSelection(SceneObject? selection) => (_selection, _lastCheckedSelection) = (selection, null);
 
     protected override void OnCreated()

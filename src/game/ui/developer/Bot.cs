@@ -10,7 +10,7 @@ public sealed class TestInfo
 {
     public ConfBotTest Config = new();
 
-    /// <summary>The arguments up to the last one that was edited. Each is a string, an int, a float or a bool.</summary>
+    /// <summary>Values for the first arguments. The others have their default values. Each value is a string, an int, a float or a bool.</summary>
     public List<object?> Args = [];
     public EnumResult Result;
     public bool IsActive = true;
@@ -107,7 +107,7 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
-    /// <summary>Loads the bot's record and the saved list of tests. Has to be called before they are used.</summary>
+    /// <summary>Loads the bot's record and the saved list of tests, unless they are loaded already.</summary>
     public void Prepare()
     {
         if (!IsInitiated)
@@ -186,7 +186,7 @@ public sealed class Bot
         }
     }
 
-    /// <summary>Whether the current test is over. If it gave no result or lost its entity, the result is FAIL.</summary>
+    /// <summary>Whether the current test is over. The result is FAIL unless the script has returned SUCCESS.</summary>
     bool TryFinish(out EnumResult result)
     {
         result = EnumResult.FAIL;

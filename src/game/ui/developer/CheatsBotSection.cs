@@ -127,7 +127,7 @@ public sealed class BotTestView : Component
             group.GetComponent<LayoutGroup>()?.Arrange();       // the arguments have made the row higher
     }
 
-    /// <summary>Changes and saves an argument. Ignores text that does not fit its type.</summary>
+    /// <summary>Changes and saves an argument. Ignores a text that is not a valid value.</summary>
     void Change(int index, string text)
     {
         if (Test.SetArg(index, text))

@@ -1,6 +1,5 @@
-// The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. At first only a small
-// button is visible, and without cheats nothing at all. After an error, the menu shows the cause in one line, because a failed script can look
-// like a mistake in the level.
+// The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. A small button opens it.
+// The menu also shows the latest error in one line, because the effect of a failed script can look like a mistake in the level.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
@@ -37,7 +36,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -100;
 
-    /// <summary>Whether windows are visible. Hidden ones are only transparent, so the same button still works and brings them back.</summary>
+    /// <summary>Whether windows are visible. Hidden windows are only transparent, so the button that hides them can show them again.</summary>
     public bool WindowEnable
     {
         get => _windowEnable;
@@ -125,7 +124,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
     protected override void OnShowed()
     {
         if (!BuildSettings.CHEATS_ENABLE)
-            Shown += HideAgain;                 // the window can only be hidden after all listeners know that it was shown
+            Shown += HideAgain;                 // hiding the window here would raise OnHide before Shown
     }
 
     void HideAgain(Window self)
@@ -159,7 +158,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     void AddWeapon() => G.Character.Inventory.AddItem(Item.Make(G.Configs.Get<ProtoWeapon>(_weaponsDropdown.Caption!.Text).id, 1));
 
-    /// <summary>Starts the next level. The scripts of the menu react to the event.</summary>
+    /// <summary>Starts the next level, with the event for which the script of the menu waits.</summary>
     void NextLevel()
     {
         if (!G.ECS!.TryGet(EnumWorld.MENU, out var menu))

@@ -115,7 +115,7 @@ public sealed class RemoteConfigInfoView : Component
         Object.SetActive(false);
     });
 
-    /// <summary>Reads a value. Returns 0 or false if it cannot be read as this type.</summary>
+    /// <summary>Returns the setting as a number or bool. If its text is something else, returns 0 or false.</summary>
     static T Read<T>(Func<T> reading) where T : struct
     {
         try

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Leaves room for a banner advertisement below its rectangle.</summary>
+/// <summary>Moves the lower edge of its rectangle up, to leave room for a banner advertisement.</summary>
 public sealed class BannerOffset : Component
 {
     [Authored] float _offset;

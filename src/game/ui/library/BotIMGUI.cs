@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>All controls of the bot in one element. The same code draws its rows and finds the button that was tapped.</summary>
+/// <summary>All controls of the bot in one element. The same code draws the rows and finds the button that was tapped.</summary>
 public sealed class BotIMGUI : Graphic, IPointerTarget
 {
     const float Width = 500, Height = 1000, AboveMiddle = 200, Margin = 14;
@@ -13,10 +13,10 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
     /// <summary>All texts of the panel, from top to bottom.</summary>
     public IReadOnlyList<string> Words => Run(null, null).Words;
 
-    /// <summary>Returns the middle of the first button with this text, from the upper left corner of the element.</summary>
+    /// <summary>Returns the middle of the first button with this text. (0, 0) is the upper left corner of the panel.</summary>
     public Vector2 PositionOf(string button) => Run(null, null).Buttons.First(known => known.Text == button).Position;
 
-    /// <summary>Presses the button at a point, which is counted from the upper left corner of the element.</summary>
+    /// <summary>Presses the button at this point of the panel. (0, 0) is the upper left corner.</summary>
     public void Touch(Vector2 point)
     {
         _edited = null;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the player choose one of up to three states. Showing the window removes all listeners of its event, so subscribe afterwards.</summary>
+/// <summary>Lets the player choose one of up to three states. Add listeners after showing the window, because showing removes all listeners.</summary>
 public sealed class SliderControlWindow : ParameterWindow<IReadOnlyList<uint>>
 {
     SliderControl _control = null!;

@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // otherwise the listener of an unanswered question would buy the item, too
+        OnHaveResult = null;                // otherwise the listener of an earlier question without an answer would buy this item, too
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -71,7 +71,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
 public static class WindowsHelper
 {
-    /// <summary>Shows a message or a question. Replaces the previous one if it is still open.</summary>
+    /// <summary>Shows a message or a question. If another one is still open, the new text replaces it.</summary>
     /// <param name="callback">Called if the player answers yes. Null for a message.</param>
     public static void ShowConfirmationWindow(string text, Action? callback = null)
     {

@@ -1,5 +1,4 @@
-// What the market sells: sections with offers and titles, as the design data list them. Nothing is saved here. Whether the player owns an item
-// or can pay for it is looked up in his inventory each time.
+// What the market sells: sections with titles and offers. All of this comes from the design data, and nothing is saved.
 using quill;
 
 namespace Korvel.Vosk;
@@ -8,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and an equipment slot for this type of item is in use, perhaps by another item.</summary>
+    /// <summary>The player owns the item, and a slot that fits the item is in use, even if by another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -77,7 +76,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item. If the item has a price, an equipped copy does not count, because the player can buy another copy.</summary>
+    /// <summary>Whether the item is in the inventory. If the item is free, an equipped copy counts, too.</summary>
     public bool IsOwned
     {
         get
@@ -89,7 +88,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Whether an equipment slot for this type of item is in use, perhaps by another item.</summary>
+    /// <summary>Whether an equipment slot that fits this item is in use, even if by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
@@ -128,7 +127,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    /// <summary>Whether the section is open. The script in its record decides. Without a script, it is always open.</summary>
+    /// <summary>Whether the player can use this section. A script in the design data can lock the section.</summary>
     public static bool Available(this ConfMarketSection section)
     {
         if (ConfQuillExtensions.IsEmpty(section.available))
@@ -144,7 +143,7 @@ public static class ConfMarketExtensions
         }
     }
 
-    /// <summary>Whether the player can pay for any of the offers.</summary>
+    /// <summary>Whether the player can pay for any offer in the open sections. Free offers do not count.</summary>
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
@@ -152,7 +151,7 @@ public static class ConfMarketExtensions
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 
-    /// <summary>Always false, because upgrades are not announced.</summary>
+    /// <summary>Not in use.</summary>
     public static bool CanUpgradeItem(this ConfGameUpgrades upgrades) => false;
 
     static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>

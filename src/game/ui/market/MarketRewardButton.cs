@@ -50,7 +50,7 @@ public sealed class MarketRewardButton : Component
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)_rewardAmount));
         G.SaveGameState();
         _button.Object.SetActive(false);
-        if (!IsActiveAndEnabled)            // a level may have started during the video
+        if (!IsActiveAndEnabled)            // the market is closed if a level has started during the video
             return;
         var counters = UI.GetOrCreate<StockCountersWindow>();
         counters.Show();

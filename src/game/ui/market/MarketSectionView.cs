@@ -15,7 +15,6 @@ public sealed class MarketSectionView : Component
 
     public MarketSection Section { get; private set; } = null!;
 
-    /// <summary>The preview that shows the selected item.</summary>
     public PreviewContainer Previewer { get; private set; } = null!;
 
     IEnumerable<MarketOfferView> Offers => _items.OfType<MarketOfferView>();

@@ -1,5 +1,4 @@
-// Market upgrades, which improve all weapons of a type: their present values, what the next level adds, and its price. Upgrades of a single
-// weapon are on the arsenal page.
+// The part of the market page for market upgrades, which improve all weapons of a type. Upgrades of a single weapon are on the arsenal page.
 using quill;
 
 namespace Korvel.Vosk;
@@ -71,7 +70,7 @@ public sealed class MarketUpgradeSectionView : Component
     }
 }
 
-/// <summary>Shows the weapon's values at the present level, and what the next one adds.</summary>
+/// <summary>Shows the weapon's values at the present level, and the gain of the next level.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
     /// <summary>Gains up to this value are not shown.</summary>
@@ -161,7 +160,7 @@ public sealed class MarketUpgradeLevelView : Component
             _items.Add(Assets.Create(_itemTemplate, _container));
     }
 
-    /// <param name="level">Counted from 0, which every player has from the start.</param>
+    /// <param name="level">Counted from 0. Every player has level 0 from the start.</param>
     public void SetLevel(int level, bool isMax)
     {
         for (int i = 0; i < _items.Count; i++)
@@ -198,7 +197,7 @@ public sealed class MarketUpgradeButtonSection : Component
         _upgradeButton.Interactable = priceItems.Count > 0;
     }
 
-    /// <summary>Shows no price, because the highest level is reached.</summary>
+    /// <summary>Shows the button for the highest level: disabled, and without a price.</summary>
     public void SetMaxView() => SetPrice([]);
 }
 

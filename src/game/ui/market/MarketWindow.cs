@@ -12,7 +12,7 @@ public sealed class MarketWindow : Component
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] MarketUpgradeSectionView _upgradeSection = null!;
 
-    /// <summary>Canvas units by which the preview moves up to make room for the upgrades.</summary>
+    /// <summary>Vertical position of the preview in canvas units while there are upgrades below it. Otherwise, the position is 0.</summary>
     [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
