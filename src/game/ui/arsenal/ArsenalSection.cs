@@ -70,7 +70,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns the element that the player has to tap next to equip a better item, or null if he has no better item.</summary>
+    /// <summary>Returns the next element to tap in order to equip a better item, or null if the player has no better item.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();

@@ -109,7 +109,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether the player can take off an item. If it is a weapon, he has to keep another one that fits into the same slots.</summary>
+    /// <summary>Whether the player can take off an item. The last weapon in the slots that fit it has to stay.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

@@ -30,7 +30,7 @@ public sealed class InventoryItemView : Component
     /// <summary>The element that takes up space in the list. While the item is selected, this is an empty placeholder.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
-    /// <summary>The element that the player has to tap next to equip the item: first the item, then the button that it shows.</summary>
+    /// <summary>The next element to tap in order to equip the item: first the item itself, then the button on the item.</summary>
     public Transform NextTap => IsSelected ? _secondButton.Transform : Transform;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;

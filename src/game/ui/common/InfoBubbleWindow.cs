@@ -16,7 +16,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
-    /// <summary>Shows a text above a point on the canvas. Near the upper edge of the screen, it is shown below the point.</summary>
+    /// <summary>Shows a text above a point on the canvas. Near the upper edge of the screen, the text is below the point.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
     public void MakeBubble(string text, Vector3 position)

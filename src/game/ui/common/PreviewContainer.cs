@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A small scene with its own camera that shows one object. The object turns by itself, or with the player's finger.</summary>
+/// <summary>A small scene with its own camera that shows one object. The object turns by itself, or follows the player's finger.</summary>
 public sealed class PreviewContainer : Component
 {
     const string Pivot = "MarketPivot";

@@ -17,7 +17,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <summary>Sets the function that returns the reward for a factor. The button shows its result.</summary>
+    /// <summary>Sets the function that returns the reward for a factor. The button shows this reward.</summary>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;

@@ -17,7 +17,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
 
     public event Action<SwipeDirection> OnSwipe = static _ => { };
 
-    /// <summary>Decides which directions are reported. Other drags go to a parent element, for example to one that scrolls.</summary>
+    /// <summary>Whether swipes in this direction are reported. Other swipes go to a parent element, such as a list that scrolls.</summary>
     public Func<SwipeDirection, bool> Wants { get; set; } = static _ => true;
 
     public float VerticalMove => MathF.Abs(_fingerDown.Y - _fingerUp.Y);

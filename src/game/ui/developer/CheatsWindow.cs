@@ -12,7 +12,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 {
     const int ErrorSeconds = 20;
 
-    /// <summary>Number of letters after which an error is cut. The log has the whole text.</summary>
+    /// <summary>Longer error messages are cut. The log has the whole text.</summary>
     const int MostLetters = 80;
 
     const uint ADD_COINS_VALUE = 1000, ADD_WEAPON_TOKENS_VALUE = 15, ADD_BP_TOKENS_VALUE = 100;
@@ -158,7 +158,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     void AddWeapon() => G.Character.Inventory.AddItem(Item.Make(G.Configs.Get<ProtoWeapon>(_weaponsDropdown.Caption!.Text).id, 1));
 
-    /// <summary>Starts the next level, with the event for which the script of the menu waits.</summary>
+    /// <summary>Starts the next level, by sending the event for which game_main.quill waits.</summary>
     void NextLevel()
     {
         if (!G.ECS!.TryGet(EnumWorld.MENU, out var menu))
