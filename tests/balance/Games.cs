@@ -27,7 +27,7 @@ static class Games
         return results;
     }
 
-    /// <summary>Plays each level once. The player cannot fall, so that every level is seen to its end.</summary>
+    /// <summary>Plays each level once. The player gets health back when he has little left, so that he reaches the end of the level.</summary>
     /// <param name="look">Called whenever a frame would be drawn.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
@@ -36,7 +36,7 @@ static class Games
         using var driver = new GameDriver(folder, levels[i]);
         driver.Begin(levels[i]);
         var person = new HumanBot(driver, levels[i]);
-        Host.Current.Draw = () => look(watch);      // so that no frame is missed, because the bot runs some frames itself
+        Host.Current.Draw = () => look(watch);      // the bot runs some frames itself, and a call in the loop would miss them
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
@@ -49,7 +49,7 @@ static class Games
         return watch;
     }, firstSeed: 0);
 
-    /// <summary>Fights until the level ends. The player gets his health back after each frame, so that he never falls and all damage is counted.</summary>
+    /// <summary>Fights until the level ends. After each frame, the player gets his full health back, so that he survives.</summary>
     /// <param name="look">Gets the part of full health that was lost in a frame, from 0 to 1.</param>
     /// <returns>The length of the fight in seconds.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)

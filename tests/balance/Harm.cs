@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Lists how much health each kind of enemy takes from the player in each of the player's states, such as "cover". The player cannot fall.</summary>
+/// <summary>Lists how much health each kind of enemy takes from the player in each of the player's states, such as "cover".</summary>
 static class Harm
 {
     const float Longest = 300;

@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the enemies that fall in a fight, and those that fall by abilities. If abilities did most of the work, aiming would not matter.</summary>
+/// <summary>Counts the enemies that are defeated in a fight, and how many of them by abilities. If these were most, aiming would not matter.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };
@@ -17,7 +17,7 @@ sealed class Kills
 
     public int ByAbilities { get; private set; }
 
-    /// <summary>Counts the enemies that fell in the last frame. Must be called after each frame.</summary>
+    /// <summary>Counts the enemies that were defeated in the last frame. Must be called after each frame.</summary>
     public void Look()
     {
         if (_fallen == 0)

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns, in which levels can be lost, and simulates how players go on afterwards. Other tests use the saved games.</summary>
 static class Life
 {
-    /// <summary>After this number of tries, the player cannot fall any more in a level, so that his campaign goes on.</summary>
+    /// <summary>The number of tries in a level after which the player survives everything, so that his campaign goes on.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
@@ -196,7 +196,7 @@ static class Life
             Pass(seconds + AfterLoss);
         }
 
-        /// <summary>Lets simulated time pass. The player gets the energy that returns in this time, but none for real time.</summary>
+        /// <summary>Lets simulated time pass, and gives the player the energy that returns in this time. Real time gives him none.</summary>
         void Pass(float seconds)
         {
             _minutes += seconds / 60;

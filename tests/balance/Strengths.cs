@@ -3,12 +3,12 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds how strong enemies have to be (damage_mult) so that a level is won as often as planned. The player cannot fall in the test.</summary>
+/// <summary>Finds how strong enemies have to be (damage_mult) so that a level is won as often as planned.</summary>
 static class Strengths
 {
     const float Longest = 300;
 
-    /// <summary>Returns how many percent of all fights should be won. Only slow players are expected to lose often against a boss.</summary>
+    /// <summary>Returns how many percent of the fights should be won. Slow players should lose at least one in ten fights against a boss.</summary>
     public static (int Least, int Most) Wanted(int level, bool areSlow)
     {
         if (level <= 3)
@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level without letting the player fall. Hurt is the lost health, as a multiple of full health, or infinite after a defeat.</summary>
+    /// <summary>Plays a level in which the player survives all damage. Hurt is the damage as a multiple of full health, or infinite without victory.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

@@ -56,7 +56,7 @@ sealed class BodyWatch
     /// <summary>Metres that an enemy's head, chest or hands moved within half a second. Enemies in cover are left out.</summary>
     public List<(string Who, string State, float Way)> Moves { get; } = [];
 
-    /// <summary>Faults that players would notice. One body part inside an object is no fault, because colliders are larger than what is drawn.</summary>
+    /// <summary>Faults that players would notice. A single body part in an object is no fault, because colliders are larger than what is drawn.</summary>
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
 

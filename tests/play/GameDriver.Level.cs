@@ -72,7 +72,7 @@ partial class GameDriver
         return count;
     }
 
-    /// <summary>Objects that hurt enemies when they are shot, such as barrels, hooks and balconies.</summary>
+    /// <summary>Barrels, hooks, balconies and other objects that hurt enemies if the player shoots at the object.</summary>
     public static List<Entity> Things
     {
         get
@@ -106,7 +106,7 @@ partial class GameDriver
         unit.Get<ecs.DamageResolver>().Resolver!.Execute(unit.ToVal(G.VM), Unit.ToVal(G.VM), data).Release();
     }
 
-    /// <summary>Restores the player's full health. If this is done in every frame, he cannot fall.</summary>
+    /// <summary>Restores the player's full health. If this is done in every frame, he survives everything.</summary>
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
 
     /// <summary>The abilities for which the player has enough charge.</summary>

@@ -118,7 +118,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>The finger with which a lesson points at something, or null.</summary>
     public static Transform? Pointed => Sees("TutorialWindow") ? UI.GetWindow<TutorialWindow>()!.GetComponentInChildren<TutorialFinger>()?.Transform : null;
 
-    /// <summary>Taps where the lesson points until it is over. Returns the number of taps.</summary>
+    /// <summary>Taps where the lesson points, until the lesson is over. Returns the number of taps.</summary>
     public int FollowLesson()
     {
         int touches = 0;
@@ -132,7 +132,7 @@ sealed partial class GameDriver : IDisposable
         return touches;
     }
 
-    /// <summary>Starts a new game and begins a level, as if all levels before were won. Returns false if there is no such level.</summary>
+    /// <summary>Starts a new game and begins a level, as if all earlier levels were won. Returns false if there is no such level.</summary>
     /// <param name="harder">1 makes the enemies about as strong as one level later, -1 as one level earlier.</param>
     public bool Begin(int level, float harder = 0)
     {

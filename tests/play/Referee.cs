@@ -17,10 +17,10 @@ sealed class Referee
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>Height in metres below which fog hides units. From there, scripts may move them to another place at once.</summary>
+    /// <summary>Height in metres below which fog hides units. Scripts may move a hidden unit any distance in one frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Pixels around the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
+    /// <summary>Pixels from the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
@@ -93,7 +93,7 @@ sealed class Referee
         float length = way.Length();
         if (length > 0.001f && Physics.Raycast(from + Vector3.UnitY * Knee, way, out var hit, length, Layers.MaskOf("Wall")) && IsFixed(hit.Collider!))
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
-        // A beaten boss kneels down in another place while the camera is elsewhere.
+        // In the state "beaten", a script moves Havrik to another place while he is not on the screen.
         bool mayJump = GameDriver.State(unit) is "jump" or "beaten" || from.Y <= Unseen;
         if (length > MostPlaced && !mayJump)
             Faults.Add($"{NameOf(unit)} jumped from {from:0.0} to {to:0.0}");
@@ -129,7 +129,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>Whether no unit can pass the object. False for the shield of an enemy, for vehicles, and for objects that have fallen down.</summary>
+    /// <summary>Whether the object blocks all units. False for the shield of an enemy, for vehicles, and for objects that have fallen down.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit covers the enemy, which lasts only for a moment.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. Both soon move on.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
@@ -174,7 +174,7 @@ sealed class Referee
         }
     }
 
-    /// <param name="aside">Pixels from the crosshair.</param>
+    /// <param name="aside">The offset from the crosshair, in pixels.</param>
     static Entity UnderAim(Vector2 aside)
     {
         if (UI.GetWindow<PointAimWindow>() is not { } window || !GameDriver.Unit.IsAlive)

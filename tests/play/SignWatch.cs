@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which damage numbers or similar texts were on the screen, or any texts covered each other.</summary>
+    /// <summary>The measured time in seconds. Only frames with damage numbers, similar texts or covered texts count.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>

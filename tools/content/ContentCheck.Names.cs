@@ -148,7 +148,7 @@ public sealed partial class ContentCheck
         _ => "",
     };
 
-    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because it may call them.</summary>
+    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because its calls are unknown.</summary>
     void LookForIdleFunctions()
     {
         if (_scripts.Problems.Count > 0 || !_data.IsWhole)

@@ -215,7 +215,7 @@ public sealed partial class ContentCheck
 
     void Fault(string file, Component at, string text) => _problems.Add(file, LineOf(file, $"name: {at.Object.Name}"), $"{at.Object.Name} {text}");
 
-    /// <summary>Checks that the map model of each location has a point for each of its levels.</summary>
+    /// <summary>Checks that the map model of each location has a point for each level of the location.</summary>
     void CompareMaps()
     {
         var shown = new Dictionary<string, string>();
@@ -276,7 +276,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports misspelt children below "use": they would be added as new objects, instead of changing the one in the template.</summary>
+    /// <summary>Reports misspelt children of an object with "use". The game would add new objects, instead of changing those of the template.</summary>
     /// <param name="model">The object of the template that this node changes, or null if the node adds a new one.</param>
     void LookForStrangeParts(string file, YamlMappingNode node, Transform? model)
     {
@@ -294,7 +294,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons that cannot be tapped. They take touches through the images on them, which need a size.</summary>
+    /// <summary>Reports buttons that cannot be tapped. A button takes touches through its images, and these need a size.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))

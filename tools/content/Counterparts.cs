@@ -41,7 +41,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>Finds states that a unit's scripts set although its record lacks them: State_Set would do nothing, and the level would never end.</summary>
+    /// <summary>Finds states that a unit's scripts set, but its record lacks. State_Set would do nothing, and the level would never end.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
@@ -53,7 +53,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"{wrong.Within} sets the state \"{wrong.Text}\", which {at.Name} does not have");
     }
 
-    /// <summary>Checks that an attack ends. A unit keeps its turn until State_Set or its death, and no other enemy may attack in that time.</summary>
+    /// <summary>Checks that the script of an attack ends the attack with State_Set. Until then, no other enemy may attack.</summary>
     void CheckTurnEnds(Entry at, ProtoUnit unit)
     {
         string attack = unit.states.Find(static state => state.name == "fire")?.script.fn ?? "";
@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Finds weapons whose damage is never used: they have no script, and their unit's scripts neither name them nor call damage.Of.</summary>
+    /// <summary>Finds weapons without a script whose damage is never used, because the unit's scripts neither name the weapon nor call damage.Of.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Scripts of enemies, weapons and other records may run in any level, and count the tasks of its stars.
+        // Scripts of enemies, weapons and other records may run in any level. They can also report progress for its stars.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

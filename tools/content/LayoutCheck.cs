@@ -145,7 +145,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // Covers that can break, and objects such as boats, protect the player, but have no walls here: only places are built for this check.
+        // This check builds only places. Covers that can break, and objects such as boats, have no walls here, but protect the player in the game.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
@@ -158,7 +158,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces an opponent, because the unit in the cover and the camera look in the same direction as the cover.</summary>
+    /// <summary>Checks that a cover faces an opponent. The unit in the cover looks in the direction of the cover, and so does the camera.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;

@@ -25,7 +25,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>Replaces the usual limit if all other numbers are similar: less than three times the middle one, or more than a third of it.</summary>
+    /// <summary>The limit for similar numbers, and the factor within which numbers count as similar.</summary>
     const float LimitIfSimilar = 4, Similar = 3;
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
@@ -45,7 +45,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>All numbers in the order of the files, grouped by their field and the kind of record that has it.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
-    /// <summary>Values that were read already. They are skipped when another record shares them by "&lt;&lt;: *other".</summary>
+    /// <summary>Values that were read already. A value that another record copies is not counted again.</summary>
     readonly HashSet<YamlNode> _seen = new(ReferenceEqualityComparer.Instance);
 
     public void Run()
@@ -86,7 +86,7 @@ sealed partial class Outliers(Problems problems)
         return true;
     }
 
-    /// <summary>Warns if a number is far from the rows around it, because values that rise from level to level have no common limits.</summary>
+    /// <summary>Warns if a number is far from those in the rows around it. This also finds typos in values that rise from row to row.</summary>
     void CompareWithNeighbours(List<Found> kind, int index, Direction direction)
     {
         var number = kind[index];
@@ -139,7 +139,7 @@ sealed partial class Outliers(Problems problems)
     }
 
     /// <summary>Collects the numbers in a line of a table and in the lines below it.</summary>
-    /// <param name="kind">Which numbers are compared with each other: "poses" for an entry of poses, "poses hips" for its line "hips".</param>
+    /// <param name="kind">The group of numbers to compare with: "poses" for an entry of poses, "poses hips" for its line "hips".</param>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);

@@ -10,7 +10,7 @@ public readonly record struct OutsideName(string Kind, string Name, string File,
     public string[] Calls { get; init; } = [];
 }
 
-/// <summary>Finds names in the strings of scripts. The name of the argument says what a string means, sometimes together with the native function.</summary>
+/// <summary>Finds names in the strings of scripts. The parameter that gets a string says what the string names: "clip" a sound, "term" a text.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
@@ -35,7 +35,7 @@ static class ScriptNames
         where kind.Length > 0 && text.Text.Length > 0
         select new OutsideName(kind, text.Text, text.File, text.Line);
 
-    /// <summary>Returns an empty string if the text is probably no name.</summary>
+    /// <summary>Returns what a string names, such as "sound". Returns an empty string if it is probably no name.</summary>
     static string KindOf(Quill.NamedText text)
     {
         if (text.Text.StartsWith('@'))

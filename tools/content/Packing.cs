@@ -12,7 +12,7 @@ public static class Packing
 {
     const string Records = "bytes/ext_config/configs/packed_bundle.bytes", Scripts = "bytes/ext_config/quill.bytes";
 
-    /// <summary>Runs a step of the build, unless the content and this program are as they were when the step last succeeded.</summary>
+    /// <summary>Runs a step of the build. Skips it if neither the content nor this program has changed since the step last succeeded.</summary>
     /// <param name="folders">Folders of the content that the step reads.</param>
     /// <param name="names">Anything else that the result depends on.</param>
     public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run, params IEnumerable<string> names)

@@ -23,7 +23,7 @@ static class Spelling
     public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
-    /// <summary>Returns the end of a message about a wrong name: a similar name, or all known names if none is similar. Empty if these are too many.</summary>
+    /// <summary>Returns the end of a message about a wrong name: a similar name, or else all known names. Empty if there are too many names.</summary>
     public static string OneOf(string wrong, IReadOnlyCollection<string> known)
     {
         string near = Near(wrong, known);

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>Finds files in the content that the game never reads: in an unknown folder, with another extension or encoding.</summary>
+/// <summary>Finds files that the game never reads, because their folder or extension is unknown, and texts that are not in UTF-8.</summary>
 static class Strangers
 {
     static readonly Dictionary<string, string[]> Endings = new()

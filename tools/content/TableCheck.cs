@@ -21,7 +21,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Sprites in one effect. More of them would take seconds to appear.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>Seconds. A longer time is probably in milliseconds.</summary>
+    /// <summary>The longest time in seconds. A larger number is probably in milliseconds.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
     /// <summary>Options with the values "yes" and "no". The game would read any other value as one of these.</summary>
@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // the fault is in the light that this one copies, and was reported there
+                return;         // this light copies another one, whose fault was reported already
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
@@ -203,7 +203,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     problems.Try(table, () => throw lost.Wrong($"this line is never read, because it is indented below '{line.Word}'"));
     }
 
-    /// <summary>Reports options that nothing has used while the table was checked, and options that have to be yes or no but are not.</summary>
+    /// <summary>Reports options that have no effect, and options that have to be yes or no but are not.</summary>
     void CheckOptions(string file, TableLine line)
     {
         foreach (string name in line.Unread)

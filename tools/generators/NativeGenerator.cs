@@ -312,7 +312,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether a parameter of this type gets the script's value itself. The value can then only be released after the call.</summary>
+            /// <summary>Whether a parameter of this type gets the script's value without conversion. The value is then released after the call.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -1,6 +1,7 @@
-// The order of the levels is written in one place: the lists "levels" of the locations, in the order of the campaign. The numbers
-// of the levels, and the first and last level of each location, are calculated from these lists. Each level's own file says how hard the level
-// is and which enemies come: those fields become the record "@difficulty/level_N" and the list on the level's card.
+// The order of the levels is written in one place: the lists "levels" of the locations. The numbers of the levels, and the first and last level
+// of each location, are calculated from these lists.
+//
+// In the file of a level, the field "difficulty" becomes the record "@difficulty/level_N", and "enemies" becomes the list on the level's card.
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 

@@ -109,7 +109,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records in saved games without an "id" of their own: if they were renamed, players would lose what they have.</summary>
+    /// <summary>Reports records without an "id" that saved games can refer to. If such a record were renamed, players would lose the item.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -436,7 +436,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the comment of a field in the schema. For "see EnumLootType", this is the comment of the loot type that the record has.</summary>
+    /// <summary>Returns the schema's comment on a field. If that is "see EnumLootType", returns the schema's comment on the record's loot type.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";
@@ -476,7 +476,7 @@ public sealed partial class DesignData
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>Matches a name such as "strid: @abilities/breath", to find the records of a file that cannot be read.</summary>
+    /// <summary>Matches a name such as "strid: @abilities/breath". Finds the names of records in files that are no valid YAML.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

@@ -53,7 +53,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, field, $"this would give nothing: {empty.Name} is empty");
     }
 
-    /// <summary>Finds loot tables that contain themselves, because they would be drawn forever, and weighted rows that are never drawn.</summary>
+    /// <summary>Checks that a loot table does not contain itself, and that its rows with a weight can be drawn.</summary>
     void CheckLoot(Entry at, ConfLootSheet sheet)
     {
         if (sheet.amount == 0 && sheet.items.Exists(static row => row.weight > 0))
@@ -207,7 +207,7 @@ public sealed class Playable(DesignData data)
         CheckShown(at, weapon);
     }
 
-    /// <summary>Checks that weapons are in slots for weapons, and clothes in others, and that there is a row of values for each upgrade level.</summary>
+    /// <summary>Checks that an item fits its equipment slots, and that it has a row of values for each upgrade level.</summary>
     void CheckEquipment(Entry at, ProtoEquipment equipment, int rows)
     {
         bool isWeapon = equipment is ProtoWeapon;
@@ -317,7 +317,7 @@ public sealed class Playable(DesignData data)
                 data.Fault(stocks, "", $"players would lose all their {stock}: saved games refer to it by the id {(uint)stock}, which no record has");
     }
 
-    /// <summary>Checks the stars of a level: they must count something in fights, be different, and ask for no more than is possible.</summary>
+    /// <summary>Checks that each star of a level can be won, and that no two stars ask for the same thing.</summary>
     public void CheckStars(Entry at, int enemies)
     {
         var level = (ConfLevel)at.Record;

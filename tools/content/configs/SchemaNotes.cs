@@ -44,10 +44,10 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType", or null. Such a field accepts what the record's EnumLootType says.</summary>
+    /// <summary>Returns the enumeration whose members have the rules for a field: "EnumLootType" for "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns what the game puts in front of a name. It is "Affixes/" if the comment says 'term, after "Affixes/"', and usually empty.</summary>
+    /// <summary>Returns what the game puts in front of the name in a field: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
@@ -62,7 +62,7 @@ public sealed partial class SchemaNotes
         {
             if (rule == "whole")
                 return number % 1 != 0;
-            var limits = Limits().Match(rule).Groups;       // a missing limit is null, which no number is below or above
+            var limits = Limits().Match(rule).Groups;       // a missing limit is null, and a comparison with null is false
             return number < Read(limits["least"]) || number > Read(limits["most"]) || number <= Read(limits["above"]);
         }
 
@@ -74,7 +74,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns what a number in this row of a list has to be, or null if it is. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
+    /// <summary>Returns what a number in a row of a list should be, or null if it is right. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

@@ -41,7 +41,8 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 
     internal Func<string, IType> ReadType { get; init; } = null!;
 
-    /// <summary>Returns the type of a function if it fits none of these types, which are written like "func bool(Entity)". Otherwise returns null.</summary>
+    /// <summary>Returns the type of a function if it fits none of the expected types. Otherwise returns null.</summary>
+    /// <param name="types">The expected types, such as "func bool(Entity)".</param>
     public string? Misfit(string function, IEnumerable<string> types) =>
         types.Any(type => TypeRules.Fits(Functions[function], ReadType(type))) ? null : TypeRules.NameOf(Functions[function]);
 }
@@ -94,7 +95,7 @@ public sealed class Compiler
             _program.Modules.AddRange(modules.Select(module => module.Finish()));
     }
 
-    /// <summary>Reads a type that is written as in a script.</summary>
+    /// <summary>Reads a type in the syntax of scripts, such as "func bool(Entity)".</summary>
     IType ReadType(string text)
     {
         var faults = new List<Problem>();

@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Returns the index of a member. If only a base class has it, first writes a cast of the value on the stack to that class.</summary>
+    /// <summary>Returns the index of a member. If the class does not list the member, casts the value on the stack to the base class that does.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);

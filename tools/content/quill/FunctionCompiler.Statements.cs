@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // Functions that the loop calls can change everything in its condition, except this function's own numbers, texts and bools.
+        // A function that the loop calls may change the condition, unless the condition uses only local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -197,7 +197,7 @@ sealed partial class FunctionCompiler
         _ => false,
     };
 
-    /// <summary>Returns the variables of a condition that uses only this function's own numbers, texts and bools. Otherwise returns null.</summary>
+    /// <summary>Returns the variables of a condition that uses only local numbers, texts and bools. Otherwise returns null.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // Native functions give the same answer until the script waits, except random numbers.
+            // Until the script waits, a native function returns the same value again, unless the value is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -468,7 +468,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>Runs code when its function or parallel branch ends. In a loop, the code becomes a function, which captures that round's variables.</summary>
+    /// <summary>Compiles code that runs when the function or parallel branch ends. In a loop, each round adds such code as a function to a list.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -557,8 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // The machine tells from the next position in the code whether a branch has ended or has jumped out of the group. This jump only keeps
-            // the two positions apart.
+            // The machine cannot tell a jump to the first instruction behind the group from the end of a branch. So this instruction has no effect.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls, to find out whether they can wait. A yield is listed as a call without a function.</summary>
+    /// <summary>All calls in this function. A yield is listed as a call without a function, because both can wait.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
@@ -142,7 +142,7 @@ sealed partial class FunctionCompiler
     /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>Marks the function as one that can wait if one of its calls can. Returns whether this mark is new.</summary>
+    /// <summary>Marks this function as one that can wait, if one of its calls can. Returns false if nothing has changed.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))

@@ -73,7 +73,7 @@ static class Lexer
 
         bool IsDigit(int index) => index < text.Length && char.IsDigit(text[index]);
 
-        // the first point of the range 0..5 does not belong to the number 0
+        // In the range 0..5, the first point does not belong to the number 0.
         bool IsPoint(int index) => index < text.Length && text[index] == '.' && IsDigit(index + 1);
 
         bool IsInName(int index)

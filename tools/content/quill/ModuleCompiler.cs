@@ -2,7 +2,6 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Compiles one script into a module.</summary>
 sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 {
     readonly Module _module = new(compiler.Types, node.Name, node.File);
@@ -150,7 +149,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
 
-    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Its own variables come first, then those of each import.</summary>
+    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Imported variables come after those of this module.</summary>
     public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
     {
         if (owner == this)

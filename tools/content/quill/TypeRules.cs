@@ -12,7 +12,7 @@ static class TypeRules
 
     public static bool IsNumber(IType type) => type == Types.Int || type == Types.Float || type is EnumSymbol || IsUnknown(type);
 
-    /// <summary>Whether variables hold the value itself, so that a copy is independent: vectors and colors.</summary>
+    /// <summary>Whether an assignment copies values of this type. True for vectors and colors.</summary>
     public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
 
     /// <summary>Whether a value of one type may be used as another. Numbers and enumerations fit each other, but different enumerations do not.</summary>
