@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long a player who only hides is left alone. In each stage, he hides twice: from all enemies, and later from the last one.</summary>
+/// <summary>Measures how long the player can stay in cover without a yellow warning sign: with several enemies, and with the last one of a stage.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;

@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the enemies that are defeated in a fight, and how many of them by abilities. If these were most, aiming would not matter.</summary>
+/// <summary>Counts the enemies that are defeated in a fight, and those that are defeated by abilities. Abilities should not do most of the work.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };

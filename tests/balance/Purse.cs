@@ -91,7 +91,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
             if (cheapest.Item.GetCurrentCraftPrice().Money > Coins - saved || !Improve(cheapest))
                 break;
 
-        // The remaining coins are for market upgrades: first for the carried types of weapons, then for all others, which operations may lend.
+        // The remaining coins are for market upgrades: first for the types of weapons that the player carries, then for all others.
         var weaponSlots = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item));
         var carried = weaponSlots.Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)

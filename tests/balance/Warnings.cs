@@ -9,7 +9,7 @@ static class Warnings
     /// <summary>Seconds that a player needs to hide.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds without a sign or a shot, after which the next one belongs to a new attack.</summary>
+    /// <summary>Seconds without a sign or a shot after which the next sign or shot belongs to a new attack.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)

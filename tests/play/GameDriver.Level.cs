@@ -72,7 +72,7 @@ partial class GameDriver
         return count;
     }
 
-    /// <summary>Barrels, hooks, balconies and other objects that hurt enemies if the player shoots at the object.</summary>
+    /// <summary>Barrels, hooks, balconies and other objects that the player can shoot at to hurt enemies.</summary>
     public static List<Entity> Things
     {
         get

@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called for each frame, to measure it. Gets the function that runs the frame, and must call it.</summary>
+    /// <summary>Called for each frame, so that a test can measure the frame. Must call the function that it gets, which runs the frame.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;

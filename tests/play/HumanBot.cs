@@ -6,7 +6,7 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, hides from red signs and comes out for yellow ones.</summary>
-/// <param name="isCurious">True to shoot also at barrels and other harmless objects, to see what happens.</param>
+/// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
     /// <summary>Seconds by which each dummy that looks like an enemy can delay the bot.</summary>
@@ -26,7 +26,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     readonly Random _random = new(seed);
 
     readonly Dictionary<Entity, float> _seen = [],      // seconds for which each target has been visible
-        _tried = [];                                    // seconds for which the bot has aimed at each harmless object
+        _tried = [];                                    // seconds for which the bot has aimed at each barrel or similar object
 
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
@@ -111,7 +111,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return _target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed);
     }
 
-    /// <summary>Counts the seconds for which the bot aims at a harmless object. Returns true when it should choose another target.</summary>
+    /// <summary>Counts the seconds for which the bot aims at a barrel or a similar object. Returns true when it should choose another target.</summary>
     bool HasTriedEnough()
     {
         if (!AimsAtObject || _redParts.Contains(_target))

@@ -162,7 +162,7 @@ sealed class Referee
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
-    /// <summary>The bullets in the player's magazine. 0 for a rocket launcher, so that its shots are not checked: a rocket hits in a later frame.</summary>
+    /// <summary>The bullets in the player's magazine. Returns 0 for a rocket launcher, whose shots are not checked because a rocket hits later.</summary>
     static int Magazine
     {
         get

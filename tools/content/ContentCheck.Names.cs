@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same string. An event that one script sends to another is defined nowhere else.</summary>
+    /// <summary>Whether another line in the scripts has the same string. For events between scripts, there is nothing else to check.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
@@ -136,7 +136,7 @@ public sealed partial class ContentCheck
         _ => name.Kind,
     };
 
-    /// <summary>Returns the end of a message about a missing name: where to add it, or an empty string if the name says that already.</summary>
+    /// <summary>Returns the end of a message about a missing name: where to add the name, or an empty string if that is obvious.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",
@@ -148,7 +148,7 @@ public sealed partial class ContentCheck
         _ => "",
     };
 
-    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because its calls are unknown.</summary>
+    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because it may contain the calls.</summary>
     void LookForIdleFunctions()
     {
         if (_scripts.Problems.Count > 0 || !_data.IsWhole)

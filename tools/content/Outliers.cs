@@ -31,7 +31,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
-    /// <summary>A number is compared with two rows before it and two rows after it. At least three of them have to exist.</summary>
+    /// <summary>A number is compared with two rows before it and two rows after it. At least three of these rows have to exist.</summary>
     const int RowsToEachSide = 2, FewestNeighbours = 3;
 
     /// <summary>Fields that hold positions or ids, where the size means nothing. The values of stars are checked in Playable.</summary>
@@ -73,7 +73,7 @@ sealed partial class Outliers(Problems problems)
             CompareWithNeighbours(kind, i, direction);
     }
 
-    /// <summary>Warns if the most unusual number is far from all others. Returns whether it is.</summary>
+    /// <summary>Warns if the most unusual number is far from all others. Returns true after a warning.</summary>
     /// <param name="sorted">All numbers of a kind. The most unusual one is the last.</param>
     bool CompareWithAll(List<Found> sorted, Direction direction, bool hasRows)
     {

@@ -37,7 +37,7 @@ public sealed partial class Problems
         }
         catch (ContentException failure)
         {
-            // If a file fails only because it uses a broken one, just the broken one is reported.
+            // If a file fails only because it uses a broken file, only the broken file is reported.
             bool isKnown = failure.InnerException is ContentException { HasSource: true } cause
                 && _all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal));
             if (!isKnown)

@@ -224,7 +224,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
     }
 
-    /// <summary>Returns every word in a shape and the shapes inside it, because each could be the name of a color.</summary>
+    /// <summary>Returns every word of a shape, and of the shapes inside it, because each word could be the name of a color.</summary>
     HashSet<string> Wanted(string shape)
     {
         if (_wanted.TryGetValue(shape, out var words))

@@ -4,7 +4,7 @@
 //   static classes marked [Natives]           each public method is a function for scripts
 //   static classes marked [Natives("Class")]  each public method is a member of this script class, and its first argument is the
 //                                             object. A method without other arguments can also be used as a field, and a method
-//                                             set_NAME sets this field. If the object is a struct, set_NAME returns the new one
+//                                             set_NAME sets this field. If the object is a struct, set_NAME returns the new struct
 //   classes marked [ScriptType]               all public fields, properties and methods
 //   structs in the namespace "ecs"            NAME_Ensure, NAME_Del and NAME_Exists, and NAME_MEMBER for each public field and
 //                                             method; also NAME_Ref, if they are marked [Referable]
@@ -157,7 +157,6 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Writes the code that calls a method.</summary>
             /// <param name="self">The type of the object if the method is not static. The object is on the stack below the arguments.</param>
             void WriteCall(string name, IMethodSymbol method, ITypeSymbol self, bool isComponent = false)
             {
@@ -232,7 +231,7 @@ namespace Korvel.Generators
                     Entry($"        _functions[\"{name}\"] = new({count}, {optional}, static (NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => {{ {body} }});");
             }
 
-            /// <summary>Writes a line of the table. Every 120 lines it begins a new method, because one long method would take longer to compile.</summary>
+            /// <summary>Writes a line of the table. Begins a new method every 120 lines, because one long method would take longer to compile.</summary>
             void Entry(string line)
             {
                 if (++_inPart > 120)
@@ -250,7 +249,7 @@ namespace Korvel.Generators
                 Line("    {");
             }
 
-            /// <summary>Writes the code that sets a list. It changes the existing list, because other code may have a reference to it.</summary>
+            /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
             /// <summary>Returns the code that converts the object whose member a script uses. If the object is null, the error names the member.</summary>
@@ -317,7 +316,7 @@ namespace Korvel.Generators
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;
 
-            /// <summary>Returns the code for a parameter that scripts do not pass, such as the interpreter; null for all others.</summary>
+            /// <summary>Returns the code for a parameter that scripts do not pass, such as the interpreter. Returns null for other parameters.</summary>
             static string Given(IParameterSymbol parameter, bool isComponent)
             {
                 switch (parameter.Type.Name)

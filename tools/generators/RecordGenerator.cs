@@ -123,7 +123,7 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Writes a table of the fields that the record itself declares. Each record from which it derives has its own table.</summary>
+            /// <summary>Writes a table of the fields that the record itself declares. The fields of its base records are in their own tables.</summary>
             void WriteTable(Record record)
             {
                 Line($"    public static {(record.Base != "" ? "new " : "")}readonly RecordField[] OwnFields =");

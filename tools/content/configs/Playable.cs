@@ -293,7 +293,7 @@ public sealed class Playable(DesignData data)
             data.Fault(body, "states", $"{body.Name} would continue after it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
     }
 
-    /// <summary>Finds levels that have the name of an earlier one, or are easier than the one before. They are probably unfinished copies.</summary>
+    /// <summary>Finds levels that have the name of an earlier one, or are easier than the one before. Such levels are probably unfinished copies.</summary>
     void CheckOrder()
     {
         var inOrder = data.Entries.Where(static entry => entry.Record is ConfLevel { level_id: > 0 }).OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
@@ -351,7 +351,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // scripts do not count, because the script of an ability always names it
+            if (entry.Record is ProtoAbility)          // scripts do not count, because the script of an ability always names the ability
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);

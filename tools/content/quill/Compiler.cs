@@ -27,7 +27,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent is listed with its argument: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
-    /// <summary>Whether one of these functions can call another one, directly or through others.</summary>
+    /// <summary>Whether one of the functions in "from" can lead to a call of "function", directly or indirectly.</summary>
     public bool Reaches(IEnumerable<string> from, string function)
     {
         var next = Calls.ToLookup(static call => call.By, static call => call.Function);
@@ -143,7 +143,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Hides "start", because the game never runs a function that is passed to it.</summary>
+    /// <summary>Finds a native function in any namespace. Never finds "start", because the game does not run the functions that scripts pass to it.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -34,7 +34,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Finds a function of another module or a static one of a class, such as timing.Later or Vector3.Angle. Returns null if there is none.</summary>
+    /// <summary>Finds a function of another module (timing.Later) or a static function of a class (Vector3.Angle). Returns null if there is none.</summary>
     FuncSymbol? FindFunction(MemberExpression member)
     {
         string path = member.Name;

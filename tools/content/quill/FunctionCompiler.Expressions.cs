@@ -112,7 +112,7 @@ sealed partial class FunctionCompiler
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
-    /// <summary>Writes a value. Writes a copy if the value could change before it is used.</summary>
+    /// <summary>Writes a value, or a copy if the value could change before it is used.</summary>
     void WriteOwn(Value value, bool isEndangered)
     {
         value.Write();
@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value can be used as the expected class without a cast, because its own class begins with the same members.</summary>
+    /// <summary>Whether a value can be used as the expected class without a cast, because the value's class begins with the same members.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     static bool IsPrimitive(IType type) => type == Types.String || type == Types.Bool || TypeRules.IsNumber(type);
 
-    /// <summary>Returns the names of the variables in a condition, or null if it also depends on something else, such as a random number.</summary>
+    /// <summary>Returns the names of the variables in a condition, or null if the condition also depends on something else, such as a random number.</summary>
     List<string>? AskedIn(Expression asked)
     {
         switch (asked)
@@ -241,7 +241,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Returns the names of the variables that a loop changes, including those of which it sets only a field or an element.</summary>
+    /// <summary>Returns the names of the variables that a loop changes, even if the loop sets only a field or an element of the variable.</summary>
     static List<string> Assigned(Statement? body) => body switch
     {
         BlockStatement block => [.. block.Body.SelectMany(Assigned)],
@@ -529,7 +529,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <summary>Writes branches that run at the same time. Each has slots of its own.</summary>
+    /// <summary>Writes branches that run at the same time. Each branch has slots of its own.</summary>
     Step Parallel(ParallelStatement group)
     {
         _hasBranches = true;
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // The machine cannot tell a jump to the first instruction behind the group from the end of a branch. So this instruction has no effect.
+            // The machine takes a jump to the first instruction behind the group for the end of a branch. So an instruction without effect comes first.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -70,7 +70,7 @@ sealed partial class FunctionCompiler
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Whether the code that is being analyzed belongs to a "defer" statement, which runs it when the function ends.</summary>
+    /// <summary>Whether the code that is being analyzed belongs to a "defer" statement, and therefore runs at the end of the function.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
@@ -93,7 +93,7 @@ sealed partial class FunctionCompiler
 
     FunctionCompiler Outermost => _around?.Outermost ?? this;
 
-    /// <summary>The full name of this function, such as "damage.Resolve". A function without a name gets the name of the one around it.</summary>
+    /// <summary>The full name of this function, such as "damage.Resolve". A function without a name gets the name of the function around it.</summary>
     string Place => $"{_module.Node.Name}.{Outermost._node.Name}";
 
     FuncSymbolScript MakeSymbol()

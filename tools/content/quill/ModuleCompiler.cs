@@ -79,7 +79,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
             DeclareVariable(variable);
     }
 
-    /// <summary>Declares a module variable. Its initial value is analyzed now, because it may decide the type.</summary>
+    /// <summary>Declares a module variable. Its initial value is analyzed now, because the value may decide the type.</summary>
     void DeclareVariable(VariableStatement variable)
     {
         var type = variable.Type == null ? null : Resolve(variable.Type);
