@@ -44,7 +44,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns the enumeration whose members have the rules for a field: "EnumLootType" for "see EnumLootType". Otherwise returns null.</summary>
+    /// <summary>Returns the enumeration whose comments have the rules for the field: "EnumLootType" for "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns what the game puts in front of the name in a field: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>

@@ -82,7 +82,7 @@ sealed class CodeWriter(Constants constants)
 
     public void OfFunction(Opcodes opcode, FuncSymbolScript function) => Op(opcode, constants.Of(new Const(new Proxy<INamed>(function))), 3);
 
-    /// <summary>Creates a new variable in a slot. Functions that have captured the previous variable of the slot keep it.</summary>
+    /// <summary>Creates a new variable in a slot. Functions that have captured the slot's previous variable keep that variable.</summary>
     public void Declare(int slot, IType type)
     {
         Op(Opcodes.DeclVar, slot, 1);

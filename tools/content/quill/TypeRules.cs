@@ -29,7 +29,7 @@ static class TypeRules
         return Types.Is(given, wanted);
     }
 
-    /// <summary>Whether a function can be used where a function of another type is expected. If it can wait, the expected type has to allow that.</summary>
+    /// <summary>Whether a function can be used where a function of another type is expected. Functions that can wait need a type that allows waiting.</summary>
     static bool FitsAs(FuncSignature given, FuncSignature wanted)
     {
         if (CanWait(given) && !CanWait(wanted))
