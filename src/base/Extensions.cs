@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Reuses two text buffers per thread. Use a buffer at once: the second call of Get after it clears it.</summary>
+    /// <summary>Gives out two text buffers per thread in turn. Finish with a buffer before you call Get two more times.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

@@ -8,7 +8,7 @@ public static class Files
     /// <summary>Bytes, about as many as a new game needs on the disk.</summary>
     const int TrialSize = 64 << 10;
 
-    /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete. If anything fails, it stays for good.</summary>
+    /// <summary>Writes a file that only its owner can read. An old file of this name is only replaced when the new one is complete.</summary>
     public static void Write(string file, Action<Stream> write)
     {
         string unfinished = file + ".new";
@@ -59,7 +59,7 @@ public static class Files
             }
     }
 
-    /// <summary>Keeps a copy of a file that will be replaced, as "FILE.unread1" and so on. If a folder has this name, the folder is renamed.</summary>
+    /// <summary>Copies a file that will be replaced to "FILE.unread1", or to the next free number. Renames it if it is a folder.</summary>
     /// <param name="isMoved">True to rename the file instead of copying it. This also works if the program may not read the file.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {
@@ -89,7 +89,7 @@ public static class Files
         }
     }
 
-    /// <summary>Whether a file has no length. Ask this before opening it: pipes and devices have none either, and reading one can freeze the game.</summary>
+    /// <summary>Whether the length of a file is 0. This includes pipes and devices: do not open such a file, because reading it can freeze the game.</summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes an empty file before somebody appends to it. It might be a pipe, which would freeze the game.</summary>
+    /// <summary>Deletes an empty file before the game appends to it, because it might be a pipe. Writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))

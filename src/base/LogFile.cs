@@ -6,7 +6,7 @@ namespace Korvel.Logs;
 /// <summary>Writes everything that is logged to a file in the player's folder. The terminal shows only errors.</summary>
 public sealed class LogFile : IDisposable
 {
-    /// <summary>Bytes. A longer file gets no more lines, because the first errors explain the most. The next start empties it.</summary>
+    /// <summary>The largest size of the file in bytes. After that no more lines are written, because the first errors explain the most.</summary>
     const long Longest = 4 << 20;
 
     readonly Lock _lock = new();

@@ -5,7 +5,7 @@ namespace Korvel;
 
 public static class Numbers
 {
-    /// <summary>Cuts off the fraction. A number that does not fit becomes the nearest int, but positive infinity becomes the smallest. NaN becomes 0.</summary>
+    /// <summary>Cuts off the fraction. A number that does not fit becomes the nearest int, but infinity becomes int.MinValue, and NaN becomes 0.</summary>
     public static int ToInt32(double value)
     {
         if (value > int.MinValue && value < int.MaxValue)

@@ -100,7 +100,7 @@ public sealed class Storage
     {
         if (HasGone)
         {
-            // Probably its disk was unplugged. A new folder would be hidden as soon as the disk is back, and so would everything in it.
+            // Probably the disk was unplugged. Do not create the folder again: its files would be hidden when the disk is back.
             _hasLostClaim |= _claim != null;
             Release();
             throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");
@@ -123,7 +123,7 @@ public sealed class Storage
             // The open file is the reservation. The operating system closes it, even if the program crashes.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
-                Preferences.Read();         // the other game has saved them when it ended
+                Preferences.Read();         // the game that used the folder may have changed them
             IsTaken = false;
         }
         catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())

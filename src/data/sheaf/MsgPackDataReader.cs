@@ -9,7 +9,7 @@ namespace sheaf;
 
 public sealed class MsgPackDataReader : IDataReader
 {
-    /// <summary>Levels of nesting. Real records have only a few, but damaged data could nest without end.</summary>
+    /// <summary>Limit for records and lists inside each other. Real data have only a few levels, but damaged data could have any number.</summary>
     const int Deepest = 64;
 
     struct ContainerInfo

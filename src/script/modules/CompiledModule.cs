@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // Remember what the proxies have found. They cannot do it themselves, because reading a property copies the proxy.
+    // What the proxies have found. A proxy cannot keep its own result here, because each access to the property copies the proxy.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;
@@ -127,7 +127,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         return globals;
     }
 
-    /// <param name="on_import">Called with the names of this module and of each import. It has to load the import, which the symbols need.</param>
+    /// <param name="on_import">Called for each import, with the names of this module and of the import. Has to load the import before it returns.</param>
     public static CompiledModule FromBytes(Types types, ReadOnlyMemory<byte> source, INamedResolver? resolver, Action<string, string>? on_import)
     {
         var module = new Module(types, "", "");

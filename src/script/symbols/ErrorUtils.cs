@@ -34,7 +34,7 @@ public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUt
     public string text { get; } = text;
 }
 
-/// <summary>Checks conditions. Also has a log for extensions of the interpreter, which itself logs nothing.</summary>
+/// <summary>Checks conditions. The two log functions are for extensions: the interpreter itself logs nothing.</summary>
 public static class Util
 {
     public delegate void LogCb(string text);

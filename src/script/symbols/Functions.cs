@@ -60,7 +60,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>Whether this function can be used where the other one is expected. A function that cannot wait fits for one that can.</summary>
+    /// <summary>Whether this function can be used where the other one is expected. A function that cannot wait may replace one that can.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)

@@ -23,7 +23,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         Marshall.Sync(ctx, members);
     }
 
-    /// <summary>Searches this namespace, then those linked to it, but not those linked to them.</summary>
+    /// <summary>Searches this namespace, then the namespaces that are linked to it. Does not follow the links of those.</summary>
     public Symbol? Resolve(string name)
     {
         if (members.Find(name) is { } own)
@@ -154,7 +154,7 @@ public static class ScopeExtensions
         return null;
     }
 
-    /// <summary>Finds a symbol such as "a.b.c". Only the first name is searched in the enclosing scopes, too.</summary>
+    /// <summary>Finds a symbol such as "a.b.c". Only "a" can also come from an enclosing scope.</summary>
     public static Symbol? ResolveSymbolByPath(this IScope scope, string path)
     {
         string[] names = path.Split('.');

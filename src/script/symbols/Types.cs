@@ -96,7 +96,7 @@ public sealed class Types : INamedResolver
 
     public Dictionary<string, Module> modules { get; } = [];
 
-    /// <summary>Data of the native functions, which need them once per type table.</summary>
+    /// <summary>Data that the native functions keep for this type table. The interpreter does not use them.</summary>
     public object? Bindings { get; set; }
 
     public void RegisterModule(Module module) => modules.Add(module.name, module);

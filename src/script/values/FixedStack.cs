@@ -12,7 +12,7 @@ public class FixedStack<T>(int capacity)
 
     public int Count => head;
 
-    /// <summary>Returns any element, even above the top of the stack, because local variables are accessed in this way.</summary>
+    /// <summary>Returns any element. Does not check whether the index is above the top of the stack.</summary>
     public ref T this[int index]
     {
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -63,7 +63,7 @@ public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 /// <summary>Keeps released objects of one class for reuse, the last one first. It never shrinks.</summary>
 public sealed class Pool<T> where T : class
 {
-    // Saves time, because .NET checks the type at each write to an array of objects, but not of structs.
+    // An array of this struct is faster than an array of objects, because .NET checks the type at each write to the latter.
     struct Slot
     {
         public T Item;

@@ -97,7 +97,7 @@ public sealed class Val
         return val;
     }
 
-    /// <summary>Takes a value from the pool, which still has its old content.</summary>
+    /// <summary>Takes a value from the pool without clearing its old content.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Take(VM vm)
     {
@@ -152,7 +152,7 @@ public sealed class Val
 
     public void SetStr(string? value) { Reset(); type = Types.String; _obj = value; }
 
-    /// <summary>Sets the object. If it counts its references, this takes over one from the caller.</summary>
+    /// <summary>Sets the object. Takes over the caller's reference to it if it is a list, a map or a function.</summary>
     public void SetObj(object? value, IType? type)
     {
         Reset();

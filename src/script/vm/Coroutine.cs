@@ -19,8 +19,8 @@ public interface IDeferSupport
 }
 
 /// <summary>
-/// Keeps unused coroutines for reuse. Each VM has its own pool. In a common one, the coroutines of a game that has ended would keep the
-/// whole game in memory.
+/// Keeps unused coroutines for reuse. Each VM has its own pool, because unused coroutines still refer to their game. A static pool would
+/// keep the game in memory after its end.
 /// </summary>
 public sealed class CoroutinePool
 {

@@ -54,8 +54,8 @@ sealed partial class Decoder
     }
 
     /// <summary>
-    /// For a jump of "&amp;&amp;" or "||". It leaves its result on the stack, where the next instruction usually takes it for another jump.
-    /// Returns the address where these jumps end, so that the result does not need the stack. Returns null if the result is used otherwise.
+    /// Returns the address to which a jump of "&amp;&amp;" or "||" finally leads, if its result is only used for further jumps. Then the result
+    /// does not need to be on the stack. Returns null if the result is used for anything else.
     /// </summary>
     int? ShortCut(int ip)
     {
@@ -84,7 +84,7 @@ sealed partial class Decoder
         return null;
     }
 
-    /// <summary>Whether the code uses a variable. With a block in the code the answer is always true, because the block may use it.</summary>
+    /// <summary>Whether the code uses a variable. Always true if the code contains a block, because the block may use the variable.</summary>
     bool UsesVariable(int variable)
     {
         foreach (int ip in _reached)
@@ -112,7 +112,7 @@ sealed partial class Decoder
 
     uint Info(int at) => (uint)(Word(at) | Word(at + 2) << 16);
 
-    /// <summary>For each byte, how many bytes of operands this instruction has. -1 means that there is no such instruction.</summary>
+    /// <summary>The number of operand bytes for each opcode, or -1 if no instruction has this opcode.</summary>
     static readonly sbyte[] Lengths = MakeLengths();
 
     static sbyte[] MakeLengths()

@@ -1,6 +1,6 @@
-// Turns the bytes of compiled code into steps (see Steps.cs). It goes through all instructions that can be reached. Operands that
-// the next instructions use at once are only noted in a list. Before anything that might need them on the real stack, Flush
-// pushes them there.
+// Turns the bytes of compiled code into steps (see Steps.cs). It goes through all instructions that can be reached. Operands
+// are first noted in a list, because the next instructions usually take them from there. Flush pushes the listed operands to the
+// stack, before a step that needs them on the stack.
 namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
@@ -202,9 +202,9 @@ sealed partial class Decoder(Code code, int min, int max)
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
     /// <summary>
-    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. The step describes
-    /// this, so that a call can do it at once: "Info" is the number of arguments, "b" the first variable, and "Ip" the address after them. "a" is
-    /// 1 if the function uses its last variable, which describes the arguments.
+    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. A call can do
+    /// this at once, because the step has the number of arguments in "Info", the first variable in "b", and the address after this code in "Ip".
+    /// "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
     /// </summary>
     void Begin(int ip)
     {
@@ -224,7 +224,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
-    /// <summary>Returns from a function at once. A block jumps to the end of the code instead, and the function around it returns.</summary>
+    /// <summary>Adds the steps for a "return". In a block, it jumps to the end of the code, where the function around the block returns.</summary>
     int Return()
     {
         Flush();
@@ -296,7 +296,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
         if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
         {
-            // Two texts would leave their result on the stack, so all other operands have to be there already.
+            // If both are texts, the result goes to the stack, so the operands below it have to be there already.
             Flush();
             step.Operation = Operation.AddAny;
             Result(step, NumberType.Float);
@@ -352,8 +352,8 @@ sealed partial class Decoder(Code code, int min, int max)
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
     /// <summary>
-    /// Adds a step that looks something up, such as a field. If the next instruction uses the result together with the operand before it, that
-    /// operand does not have to go to the real stack. If it only calculates, the result can be a plain number, too.
+    /// Adds a step that looks something up, such as a field. Usually all operands before it are pushed to the stack first. This is not
+    /// needed if there is only one, and the next instruction calculates with this operand and the result.
     /// </summary>
     void Find(Step step, int next)
     {
@@ -379,7 +379,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
     }
 
-    /// <summary>Adds a step that uses the real stack.</summary>
+    /// <summary>Adds a step that needs all operands on the stack.</summary>
     void Real(in Step step)
     {
         Flush();

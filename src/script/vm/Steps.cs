@@ -67,11 +67,11 @@ struct Step
     /// <summary>Depends on the operation: a number of values, or the index of a function, a member or a constant.</summary>
     [FieldOffset(12)] public int Argument;
 
-    /// <summary>The address of the instruction. For calls it is that of the last byte, and for additions that of the next instruction.</summary>
+    /// <summary>The address of the instruction. Calls have the address of their last byte instead, and calculations that of the next instruction.</summary>
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 
-    /// <summary>The value of the operand that is a constant. Only one of the two can be.</summary>
+    /// <summary>The value of the constant, if one of the operands is a constant. A step cannot have two.</summary>
     [FieldOffset(24)] public double Number;
 }
 
@@ -88,7 +88,7 @@ sealed class Code(byte[] bytes, Const[] constants)
 
     public int Count { get; private set; }
 
-    /// <summary>Returns the index of the step for an address, and creates the steps if needed. They end where the code leaves "min" to "max".</summary>
+    /// <summary>Returns the index of the step for an address. If there is none yet, creates the steps for the code from "min" to "max".</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public int EntryAt(int ip, int min, int max)
     {

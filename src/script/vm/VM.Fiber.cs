@@ -3,8 +3,8 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// A range of addresses in a function that is running. The topmost region runs until the address leaves it. "defer" inside it is
-    /// registered with "defer_support", or with the frame if that is null.
+    /// The addresses of a function or block that is running. It ends when the address of the script leaves this range. A "defer" in it is
+    /// registered with "defer_support", or with the frame if "defer_support" is null.
     /// </summary>
     internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
     {
@@ -43,7 +43,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // the region of this call; the deferred code of other calls needs the space
+                    regions.Dec();          // frees the region of this call, because the deferred code of the other calls needs room
             }
         }
     }

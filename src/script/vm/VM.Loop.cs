@@ -1,5 +1,5 @@
 // The main loop of the interpreter, which runs steps (see Steps.cs). While an instruction calls something, exec.ip is the address
-// of its last byte. It increases by one when the script continues.
+// of the instruction's last byte. When the script continues, exec.ip increases by one.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -10,7 +10,7 @@ public sealed partial class VM
     /// <summary>Intermediate numbers of a calculation. All scripts share them, because a calculation is finished before other code runs.</summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 
-    /// <summary>Runs code until it waits, fails or ends. The code that is running now continues after that.</summary>
+    /// <summary>Runs code until it waits, fails or ends. Other code may be running when this is called, and continues afterwards.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal BHS Execute(ExecState exec)
     {
@@ -68,7 +68,7 @@ public sealed partial class VM
                 exec.ip = ip;
                 return status;
             case BHS.SUCCESS:
-                // A block has changed the address to the place where the code continues. Other coroutines have not.
+                // A block sets the address at which the code continues. Other coroutines leave it unchanged.
                 if (exec.ip == ip)
                     exec.ip++;
                 exec.coroutine = null;
@@ -85,7 +85,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Runs steps until the script has to wait, a block begins, or the last call above the waterline has returned.</summary>
+    /// <summary>Runs steps until the script has to wait, a block begins, or no more than "waterline" regions are left.</summary>
     unsafe BHS Run(ExecState exec, int waterline)
     {
         double* scratch = (double*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(this.scratch));

@@ -105,7 +105,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // The object belongs to a derived class of its declared type. The new type gives access to the members of that class.
+                // The value had the type of a base class, which may lack members of "type".
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);
@@ -236,7 +236,7 @@ public sealed partial class VM
         stack.Push(result);
     }
 
-    /// <summary>Returns a number as text. If it was a float in the game, it is written as such: 0.1, not 0.10000000149011612.</summary>
+    /// <summary>Returns a number as text. A number that came from a C# float gets only the digits of a float: 0.1, not 0.10000000149011612.</summary>
     static string TextOf(double number)
     {
         const int MostDigits = 15;
@@ -262,7 +262,7 @@ public sealed partial class VM
         value.Release();
     }
 
-    /// <summary>Adds an element to a list or map that the script writes out, such as [1, 2]. The list or map stays on the stack.</summary>
+    /// <summary>Adds an element to a list or map literal, such as [1, 2]. The list or map stays on the stack.</summary>
     static void AddInplace(Frame frame, ValStack stack, int depth)
     {
         var container = stack[stack.Count - 1 - depth];

@@ -10,10 +10,10 @@ public enum BHS
 
 public sealed partial class VM : INamedResolver
 {
-    /// <summary>The highest address that a function can have. It ends when its address is higher.</summary>
+    /// <summary>The end of the address range for a whole function. It is higher than any real address.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>Bytes from the end of the code to the address that is set after a failure. It is just before the last instruction, ExitFrame.</summary>
+    /// <summary>After a failure, a script continues this many bytes before the end of the code, just before the last instruction, ExitFrame.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
@@ -243,7 +243,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Removes a fiber from the list that FindFiber searches. The fiber continues to run.</summary>
     public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
-    /// <summary>Cleans up a fiber and releases the reference of its owner, if it still has that.</summary>
+    /// <summary>Cleans up a fiber. Releases the owner's reference, unless Stop has already done so.</summary>
     void End(Fiber fiber, ref Exception? failure)
     {
         bool owned = !fiber.IsStopped;
