@@ -5,7 +5,7 @@ namespace Korvel;
 /// <summary>Writes files that are either complete or not there at all, whatever happens meanwhile.</summary>
 public static class Files
 {
-    /// <summary>Bytes, about as many as a new game needs on the disk.</summary>
+    /// <summary>Bytes that are written to test a folder: about as many as a new saved game needs.</summary>
     const int TrialSize = 64 << 10;
 
     /// <summary>Writes a file that only its owner can read. An old file of this name is only replaced when the new one is complete.</summary>

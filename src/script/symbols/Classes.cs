@@ -232,7 +232,7 @@ public sealed class ClassSymbolScript : ClassSymbol
         Marshall.Sync(ctx, implements);
     }
 
-    /// <summary>Creates an instance: a list with one element per member. Only fields have a value there, all others are null.</summary>
+    /// <summary>Creates an instance: a list with one element per member. The elements for methods are null.</summary>
     void ClassCreator(VM.Frame frame, Val result, IType type)
     {
         var list = ValList.New(frame.vm);

@@ -94,7 +94,7 @@ public sealed class SymbolsStorage(IScope scope) : IMarshallable
 
     public int IndexOf(string name) => name2idx.GetValueOrDefault(name, -1);
 
-    /// <summary>Adds a symbol. If it already has a scope or a number, it keeps them.</summary>
+    /// <summary>Adds a symbol. A symbol that already has a scope or a number keeps them.</summary>
     public void Add(Symbol s)
     {
         if (Contains(s.name))

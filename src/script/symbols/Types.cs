@@ -1,5 +1,5 @@
-// The type table: the built-in types and everything else that scripts can use from C#. It numbers all native functions.
-// Compiled scripts call them by these numbers, so they have to be defined in the same order as when the scripts were compiled.
+// The type table: the built-in types and everything else that scripts can use from C#. Compiled scripts call native functions by
+// their number in this table, so the functions must be defined in the same order as when the scripts were compiled.
 using System.Runtime.CompilerServices;
 
 namespace quill;

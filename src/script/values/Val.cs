@@ -295,7 +295,7 @@ public static class ValStackExtensions
         return val;
     }
 
-    /// <summary>Pushes a value that is also used elsewhere, with a reference of its own.</summary>
+    /// <summary>Pushes a value that is also used elsewhere, and adds a reference for the stack.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static void PushRetain(this FixedStack<Val> stack, Val val)
     {

@@ -8,10 +8,10 @@ namespace quill;
 
 enum Operation : byte
 {
-    // The result of these is a number; comparisons give 1 or 0.
+    // The result of these operations is a number. Comparisons give 1 or 0.
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store,
 
-    // RunNumbers, the fast loop for calculations, runs the operations above and these up to Copy.
+    // RunNumbers, the fast loop for calculations, runs all operations from the first one to Copy.
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
@@ -56,7 +56,7 @@ struct Step
     /// <summary>The index of the second operand among the variables or the scratch slots, depending on <see cref="B"/>.</summary>
     [FieldOffset(8)] public short b;
 
-    // The next three share their bytes, because no step needs two of them.
+    // The next three fields share their bytes, because no step needs two of them.
 
     /// <summary>The index of the variable or scratch slot that gets the result.</summary>
     [FieldOffset(12)] public int Slot;

@@ -3,8 +3,8 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// The addresses of a function or block that is running. It ends when the address of the script leaves this range. A "defer" in it is
-    /// registered with "defer_support", or with the frame if "defer_support" is null.
+    /// The addresses of a function or block that is running. The function or block ends when the script's address leaves this range. Its
+    /// "defer" blocks are registered with "defer_support", or with the frame if "defer_support" is null.
     /// </summary>
     internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
     {

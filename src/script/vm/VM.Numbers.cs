@@ -7,8 +7,8 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// Runs steps as long as they only calculate, and returns the index of the first other one. Scripts spend most of their time here, so the
-    /// method is kept small: then the compiler can keep its variables in registers.
+    /// Runs steps as long as they only calculate. Returns the index of the first step that does something else. Scripts spend most of their time
+    /// here, so the method is kept small: then the compiler can keep its variables in registers.
     /// </summary>
     unsafe int RunNumbers(Step[] steps, int at, Val[] variables, double* scratch, Frame frame, ValStack stack)
     {
@@ -144,7 +144,7 @@ public sealed partial class VM
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static unsafe void Operands(ref Step step, Val[] variables, double* scratch, Frame frame, ValStack stack, out double a, out double b)
     {
-        // The second one first: if both are on the stack, it is on top.
+        // The second operand is read first, because it is on top if both are on the stack.
         b = Read(step.B, step.b, step.Number, variables, scratch, frame, stack);
         a = Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
     }
