@@ -142,7 +142,7 @@ public struct HList<T> : IList<T>, IReadOnlyList<T>
     /// <summary>Does nothing: items can only be added at the end.</summary>
     public readonly void Insert(int pos, T o) { }
 
-    /// <summary>Copies the whole struct. A loop over the indices does not.</summary>
+    /// <summary>A "foreach" copies the whole struct. A loop over the indices does not.</summary>
     public readonly IEnumerator<T> GetEnumerator() => new Enumerator(this);
 
     readonly IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();

@@ -25,7 +25,7 @@ public enum MessageKind : byte
     Extension,
 }
 
-/// <param name="Size">Bytes of the head. Numbers, booleans and nil consist of nothing else.</param>
+/// <param name="Size">Bytes of the head. Numbers, booleans and nil have only a head.</param>
 /// <param name="Length">The number of bytes, elements or pairs that follow; see <see cref="MessageKind"/>.</param>
 /// <param name="Number">An integer, 0 or 1 for a boolean, or the bits of a floating-point number.</param>
 public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)
@@ -86,7 +86,7 @@ public readonly record struct MessageHead(MessageKind Kind, int Size, uint Lengt
         return true;
     }
 
-    /// <summary>Returns what error messages call a value that begins with this byte.</summary>
+    /// <summary>Returns the name that error messages use for a value that begins with this byte.</summary>
     public static string NameOf(byte code) => code switch
     {
         < 0x80 => "PositiveFixNum",

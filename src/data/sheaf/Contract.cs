@@ -105,7 +105,7 @@ public sealed class MetaException(MetaError err, string? description = null)
 }
 
 /// <summary>
-/// Writes one value after the other. For each, call Advance with its key and then a setter. For a list or a record, call Push with the
+/// Writes one value after the other: call Advance with the key of the value, then a setter. For a list or a record, call Push with the
 /// number of its entries instead of the setter, then write the entries, then call Pop.
 /// </summary>
 public interface IDataWriter
