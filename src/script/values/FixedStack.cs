@@ -63,7 +63,7 @@ public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 /// <summary>Keeps released objects of one class for reuse, the last one first. It never shrinks.</summary>
 public sealed class Pool<T> where T : class
 {
-    // An array of this struct is faster than an array of objects, because .NET checks the type at each write to the latter.
+    // An array of structs is faster here: at each write to an array of objects, .NET checks the type.
     struct Slot
     {
         public T Item;

@@ -106,7 +106,7 @@ abstract class StrandBlock : Coroutine, IDeferSupport
 
 sealed class SeqBlock : StrandBlock
 {
-    /// <summary>Prepares the block for the code from "min" to "max". It uses the stack of the code around it.</summary>
+    /// <summary>Prepares the block for the code from "min" to "max". The block uses the stack of the code around it.</summary>
     public new void Init(VM.Frame frame, ValStack stack, int min, int max) => base.Init(frame, stack, min, max);
 
     public override void Tick(VM.Frame frame, VM.ExecState outer, ref BHS status)

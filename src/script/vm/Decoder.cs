@@ -420,7 +420,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>Takes the last operand as a value. If it is only a number so far, it is pushed to the stack, which makes it a value.</summary>
+    /// <summary>Takes the last operand as a value. A plain number is pushed to the stack, which makes a value of it.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

@@ -28,7 +28,7 @@ public sealed partial class VM
         /// <summary>How many of these states are running inside each other, including this one.</summary>
         internal int depth;
 
-        /// <summary>Cancels what the code is waiting for, and leaves the innermost calls until only "calls" of them remain.</summary>
+        /// <summary>Cancels what the code is waiting for, and ends calls, the innermost first, until only "calls" of them are left.</summary>
         internal void Leave(Frame frame, int calls, ref Exception? failure)
         {
             if (coroutine is { } waiting)

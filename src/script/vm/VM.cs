@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>The end of the address range for a whole function. It is higher than any real address.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>After a failure, a script continues this many bytes before the end of the code, just before the last instruction, ExitFrame.</summary>
+    /// <summary>When a coroutine fails, the script's address is set this many bytes before the end of the code, just before the last ExitFrame.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
@@ -183,7 +183,7 @@ public sealed partial class VM : INamedResolver
 
     public Fiber Start(FuncPtr? ptr, Frame origin, params ReadOnlySpan<Val> args) => Start(ptr, origin, origin._stack, args);
 
-    /// <summary>Runs a fiber until it waits. Returns false if it has ended. The caller must not use it after that.</summary>
+    /// <summary>Runs a fiber until it waits. Returns false if the fiber has ended. The caller must not use the fiber after that.</summary>
     public bool Tick(Fiber fiber)
     {
         if (fiber.IsStopped)
