@@ -28,7 +28,7 @@ public sealed class BodyMove
 
     readonly record struct Step(float Time, Pose Pose, Pace Pace, Vector3 Go);
 
-    /// <summary>Seconds by which each part of a body follows the hips.</summary>
+    /// <summary>Seconds that each part of the body lags behind the hips.</summary>
     static readonly float[] Delays = [.. Enumerable.Range(0, (int)Handle.Count).Select(handle => (Handle)handle switch
     {
         Handle.HeadTurn => 0.04f,
@@ -37,7 +37,7 @@ public sealed class BodyMove
         _ => 0,
     })];
 
-    /// <summary>Seconds by which the last part of the body, the head, follows the hips.</summary>
+    /// <summary>Seconds that the head lags behind the hips. No other part lags as long.</summary>
     public const float LongestDelay = 0.04f;
 
     const float LiftOfWay = 0.3f, HighestLift = 0.11f, PartOfFoot = 0.65f, OnGround = 0.06f;
@@ -198,7 +198,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns a value between two poses, if the body passes through at least one of them without stopping.</summary>
+    /// <summary>Returns a value on a curve between two poses. Used if the body passes through one or both of them without stopping.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // A foot that leaves or touches the ground moves as fast as the ground below it. So it swings a little too far at both ends.
+                // Seen from the body, the ground moves backwards. A foot that leaves or touches it moves as fast, so it swings a little too far.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

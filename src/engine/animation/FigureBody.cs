@@ -262,7 +262,7 @@ public sealed partial class FigureBody : Component, ISkin
         return next;
     }
 
-    /// <summary>Lets the upper body follow a movement of its own, which starts where the hips are now.</summary>
+    /// <summary>Lets the upper body follow a movement of its own, relative to the current position of the hips.</summary>
     void MoveUpper(Pose pose, float time)
     {
         if (_upper is not { } move)
@@ -328,7 +328,7 @@ public sealed partial class FigureBody : Component, ISkin
         float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
         float left = Maths.DeltaAngle(_heading, heading);
         bool canCompare = MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap;
-        if (canCompare && time > 0 && Breath > 0)           // the last shot may throw a dead body around at any speed
+        if (canCompare && time > 0 && Breath > 0)           // a dead body does not breathe, and the last shot may turn it at any speed
         {
             float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);
             pose[Handle.HipsTurn].X += late;

@@ -44,12 +44,12 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Whether a tap pays for something at once, without a question. Keys cannot press the button, and quick taps count only once.</summary>
+    /// <summary>Whether a tap pays at once, without asking again. Keys cannot press such a button, and of several quick taps only one counts.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
 
-    /// <summary>An element that becomes fainter while the button is pressed. For buttons without a plate that shows this.</summary>
+    /// <summary>An element that becomes fainter while the button is pressed, for buttons without a background.</summary>
     public Graphic? Target
     {
         get;

@@ -106,7 +106,7 @@ public sealed class Dropdown : Component, IPointerTarget
         {
             int option = i;
             if (Mark.IsAlive())
-                Mark.SetActive(i == _value);            // the entry below is a copy of the template, with or without its mark
+                Mark.SetActive(i == _value);            // changes the template, which the next line copies
             var entry = Instantiate(Entry, Entry.Transform.Parent);
             var label = entry.GetComponentInChildren<Label>(inactive: true)!;
             label.Text = _options[i];

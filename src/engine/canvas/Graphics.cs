@@ -17,7 +17,6 @@ public abstract class Graphic : Component
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
 }
 
-/// <summary>The looks that panels can have. A plain panel can have any colors.</summary>
 public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell, Grade }
 
 /// <summary>A background for other elements, such as the plate of a window or a button.</summary>

@@ -52,7 +52,7 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Whether children become smaller if they do not fit into a row.</summary>
     [Authored] public bool Shrinks;
 
-    /// <summary>The most rows into which children that do not fit are divided, so that they have to shrink less.</summary>
+    /// <summary>The most rows if <see cref="Shrinks"/> is true. There are several rows only if the children can be larger then.</summary>
     [Authored] public int MostRows = 1;
 
     /// <summary>Whether a column becomes a row on a screen that is wider than high.</summary>

@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether a tap must be ignored, because it ends a double tap on another element, which the first tap has closed or covered.</summary>
+    /// <summary>Whether to ignore a tap: it belongs to a double tap on another element, which the first tap has closed or covered.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;

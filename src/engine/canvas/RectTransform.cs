@@ -129,7 +129,6 @@ public sealed class RectTransform : Transform
     }
 }
 
-/// <summary>Position and size of a rectangle, relative to its parent.</summary>
 struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 position, Vector2 sizeDelta)
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;

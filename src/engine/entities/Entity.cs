@@ -52,7 +52,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
     EntityWorld Living() => IsAlive ? World! : throw new EntityGoneException(this);
 }
 
-/// <summary>Thrown when code requests a component of an entity that is destroyed or was never set.</summary>
+/// <summary>Thrown when code requests a component of a destroyed entity, or of no entity at all.</summary>
 public sealed class EntityGoneException(Entity entity) : InvalidOperationException(entity.IsNull ? "there is no entity" : $"{entity} is destroyed");
 
 /// <summary>Gives each component type a number, in the order in which the program first uses them.</summary>

@@ -30,7 +30,6 @@ public record struct Color(float R, float G, float B, float A = 1)
         return true;
     }
 
-    /// <summary>Returns the color as RRGGBBAA.</summary>
     public readonly string ToHex()
     {
         return $"{Byte(R):X2}{Byte(G):X2}{Byte(B):X2}{Byte(A):X2}";

@@ -13,7 +13,6 @@ public static class Maths
 
     public static float Clamp01(float value) => value < 0 ? 0 : value > 1 ? 1 : value;
 
-    /// <summary>Returns a value between two others. Factors below 0 count as 0, and factors above 1 as 1.</summary>
     public static float Lerp(float from, float to, float factor) => from + (to - from) * Clamp01(factor);
 
     public static Vector2 Lerp(Vector2 from, Vector2 to, float factor) => from + (to - from) * Clamp01(factor);

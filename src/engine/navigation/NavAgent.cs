@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Metres ahead and to the side. An agent moves aside if another one is nearer than this. The last value is its speed then.</summary>
+    /// <summary>An agent moves aside if another one is at most Behind metres ahead and Beside metres to the side. StepAside is in metres per second.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -125,7 +125,7 @@ public sealed class NavAgent : Component
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
-                    _next++;                        // the next corner would lead it back behind the other runner
+                    _next++;                        // the corner that is skipped would lead back behind the other agent
                 return aside;
             }
         }

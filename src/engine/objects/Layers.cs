@@ -9,7 +9,6 @@ public static class Layers
         "Item preview",
     ];
 
-    /// <summary>Returns the number of a layer, or −1 if the name is unknown.</summary>
     public static int IndexOf(string name) => Array.IndexOf(Names, name);
 
     public static int MaskOf(params ReadOnlySpan<string> names)

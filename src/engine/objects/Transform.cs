@@ -246,14 +246,13 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. It is called only for outdated transforms, because destroyed ones stay outdated forever.</summary>
+    /// <summary>Throws if the transform is destroyed. A destroyed transform stays outdated forever, so only outdated ones need this check.</summary>
     void Check()
     {
         if (Destroyed)
             throw new NullReferenceException($"\"{Name}\" is destroyed, but its transform is still used");
     }
 
-    /// <summary>Copies the local position, rotation and scale.</summary>
     internal virtual void CopyFrom(Transform template)
     {
         _localPosition = template._localPosition;

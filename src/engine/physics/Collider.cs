@@ -57,7 +57,7 @@ public abstract class Collider : Component
         Body.MotionType = MotionType.Static;
         Body.Tag = this;
         if (Object.Layer == Ground)
-            Physics.MakeRoom(Body, contacts: 400);          // every fallen body touches the ground
+            Physics.MakeRoom(Body, contacts: 400);          // all fallen bodies touch the ground, so it has many contacts
         physics.Colliders.Add(this);
         Follow(force: true);
         _bodyAbove = AttachedBody;

@@ -17,7 +17,7 @@ public sealed class RunningEffect
 
     public required float Length { get; init; }
 
-    /// <summary>Metres after which flying sprites end, such as a tracer that hits a wall.</summary>
+    /// <summary>Metres that flying sprites, such as tracers, move before they disappear.</summary>
     public float Reach { get; set; } = float.MaxValue;
 
     public required int Seed { get; init; }
@@ -33,7 +33,7 @@ public sealed class RunningEffect
     /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. It is read only in the first step, because pooled objects are moved after they are activated.</summary>
+    /// <summary>The object where the effect starts. Its position is read in the first step: pooled objects are activated before they are moved.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites end after the length of the object (its scale along z).</summary>
+    /// <summary>Whether flying sprites disappear at the end of the object. Its length is its scale along z.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>
@@ -173,7 +173,7 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>Ends the effect. If it neither loops nor moves with the object, it still plays to its end.</summary>
+    /// <summary>Ends an effect that loops or moves with the object. All others play to their end.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Draws a strip of light along the path of its object. When it is switched off, the strip fades where it is.</summary>
+/// <summary>Draws a strip of light along the path of its object. The strip fades with age.</summary>
 public sealed class Trail : Component
 {
     const int Most = 24;
@@ -12,7 +12,7 @@ public sealed class Trail : Component
     readonly float[] _ages = new float[Most];
     int _first;
 
-    /// <summary>Whether the strip continues to grow. If not, the rest of it fades.</summary>
+    /// <summary>Whether the strip follows the object. If not, it stays where it is until it has faded.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
     [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no box if their top is below the first value. Nor do ropes: flatter than the first value, narrower than the second.</summary>
+    /// <summary>Metres. A prop lower than LowestWall gets no box. Nor does a rope: it is flatter than LowestWall and narrower than ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -108,7 +108,7 @@ public sealed class PlaceList
     /// <summary>Whether a window draws the places. Without one, as in most tests, they never become ready.</summary>
     public bool IsDrawn { get; set; }
 
-    /// <summary>Whether something was still missing in the last frame. The loading screen stays as long as this is true.</summary>
+    /// <summary>Whether the last frame lacked models or light that are still being made. The loading screen stays as long as this is true.</summary>
     public bool IsIncomplete { get; set; }
 
     /// <summary>Whether icons of the interface are still being made.</summary>

@@ -84,7 +84,7 @@ public sealed class Renderer : Component
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
     [Authored] public Vector3 Center = new(0, 0.92f, 0);
 
-    /// <summary>The line that would draw the shape in a file of content/shapes.</summary>
+    /// <summary>The shape with its colors, written as in content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 
     /// <summary>Whether the object has a fixed place in the drawing order, whatever its distance from the camera is.</summary>

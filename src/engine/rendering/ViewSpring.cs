@@ -5,7 +5,7 @@ sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>The furthest turn after a push that gives the spring a speed of 1, if <see cref="_rate"/> is 1.</summary>
+    /// <summary>How far a spring with a rate of 1 turns at most after a push that gives it a speed of 1.</summary>
     const float Peak = 0.49f;
 
     /// <summary>The rate of a spring that rests again after one second.</summary>

@@ -23,7 +23,7 @@ public static class LightBaking
             if (world.Meet(origin, direction, reach, out float distance) is not { } met)
                 return day.SkyLight(direction);
             var normal = Vector3.Dot(met.Normal, direction) > 0 ? -met.Normal : met.Normal;
-            var light = day.SkyLight(normal) * 0.45f;   // as if half of the sky were hidden there
+            var light = day.SkyLight(normal) * 0.45f;   // as if something hid half of the sky from that surface
             float sun = Vector3.Dot(normal, day.Sun);
             if (sun > 0 && world.Meet(origin + direction * distance + normal * 0.01f, day.Sun, 60, out _, any: true) == null)
                 light += day.SunLight * sun;
@@ -52,7 +52,7 @@ public static class LightBaking
 
     static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {
-        // These are points on a disc, lifted onto the half sphere above it. So steep directions, which bring more light, are more frequent.
+        // Evenly spread points of a disc are lifted onto the half sphere above it. So most rays are close to the normal, where most light comes from.
         var spread = new Vector3[rays];
         for (int i = 0; i < rays; i++)
         {

@@ -9,14 +9,14 @@ public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
-    /// <summary>Metres. Boxes in distant meshes have no sides narrower than the first value, and beams have no ends smaller than the second.</summary>
+    /// <summary>Metres. Distant meshes leave out the edges of planks thinner than NarrowSide, and the ends of beams thinner than SmallEnd.</summary>
     public const float NarrowSide = 0.05f, SmallEnd = 0.25f;
 
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 
     int Sides(int wanted)
     {
-        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // only leaves have two sides, and they have to stay flat
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf has only two sides, and has to stay flat
         if (Coarse == 0 || isLeaf)
             return wanted;
         if (Coarse == 3)

@@ -19,7 +19,7 @@ public record struct Brush()
     // half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
-    // The level of detail that the table sets with the word "coarse". Coarse itself can differ, because the caller sets it, too.
+    // The level of detail that the table sets with the word "coarse", or 0. Code can set Coarse without changing this.
     public int GivenCoarse = 0;
 
     // Returns the brightness at a position, for light and dark patches on large ground.
@@ -110,8 +110,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold uses x and y as texture coordinates. So the corners that are passed to Sheet are texture coordinates, and Move
-        // gives the rectangle its real size. In textures, y points down, hence the minus.
+        // Sheet gets texture coordinates as corners, because Unfold takes them from x and y.
+        // Move gives the rectangle its real size. The minus is there because y points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

@@ -1,5 +1,5 @@
 // Value noise: random numbers at the corners of a grid, with smooth transitions between
-// them. It repeats after "period" cells, so that textures made of it have no visible edges.
+// them. The noise repeats after "period" cells, so textures made of it have no visible edges.
 namespace Korvel.Engine.Shapes;
 
 public static class Noise

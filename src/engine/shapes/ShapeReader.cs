@@ -35,7 +35,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     int depth;
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Vector3>> given = [];
-    readonly HashSet<string> open = [];     // the shapes around the current position, to notice one that contains itself
+    readonly HashSet<string> open = [];     // names of the shapes that are being drawn, to find shapes that contain themselves
     readonly List<Box> floors = [];         // ground that is already drawn
 
     /// <summary>Returns the box around the shape that a line draws. In the result, forward is +z.</summary>
@@ -61,7 +61,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out what the lines below it add.</summary>
+    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out the lines that are indented below it.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;

@@ -34,7 +34,7 @@ public static class Clock
 
 sealed class ClockState
 {
-    /// <summary>Seconds. Sums of frame times are inexact by about this much; without it, a wait of 50 frames could take 51.</summary>
+    /// <summary>Seconds by which a wait can end early. Otherwise rounding errors could make a wait of 50 frames take 51.</summary>
     public const double Tolerance = 1e-5;
 
     public double Time, UnscaledTime, PhysicsTime;

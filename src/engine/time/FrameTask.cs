@@ -6,7 +6,6 @@ namespace Korvel.Engine;
 
 public static class FrameTask
 {
-    /// <summary>Returns a task that ends in the next frame.</summary>
     public static Task NextFrame() => Host.Current.Tasks.When(static () => true);
 
     /// <summary>Returns a task that ends after some milliseconds of scaled time.</summary>
