@@ -14,7 +14,7 @@ public enum Handle
     /// <summary>The vector's x is 1 if the left hand is at the trigger, and 0 if the right one is.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
-    /// <summary>Only used for a hand that does not hold the weapon. A hand turns at the wrist, relative to the forearm.</summary>
+    /// <summary>Only used for a hand that does not hold the weapon. Its turn is relative to the forearm.</summary>
     LeftHand, LeftHandTurn, RightHand, RightHandTurn,
     /// <summary>The direction in which the elbow or knee points.</summary>
     LeftElbow, RightElbow, LeftKnee, RightKnee,

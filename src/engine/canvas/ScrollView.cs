@@ -77,7 +77,6 @@ public sealed class ScrollView : Component, IPointerTarget
         _speed = 0;
     }
 
-    /// <summary>Scrolls smoothly to an offset, but not beyond the ends.</summary>
     public void GlideTo(float offset) => (_glidesTo, _speed) = (Math.Clamp(offset, 0, Longest), 0);
 
     float Along(Vector2 movement) => IsSideways ? -movement.X : movement.Y;

@@ -11,7 +11,6 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     /// <summary>Returns the distance from a point to the rectangle, or 0 if the point is inside.</summary>
     internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
 
-    /// <summary>Converts a point into the coordinates of the rectangle.</summary>
     internal Vector2 ToLocal(Vector2 point)
     {
         var (sin, cos) = MathF.SinCos(Yaw * Maths.DegreesToRadians);

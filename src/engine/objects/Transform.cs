@@ -115,7 +115,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
 
-    /// <summary>Converts a point from the coordinates of this object into those of the world.</summary>
+    /// <summary>Converts a point into world coordinates. The object's position, rotation and scale count.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();

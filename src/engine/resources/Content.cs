@@ -53,7 +53,7 @@ public sealed class FolderContent : ContentSource
 
     public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));
 
-    /// <summary>Returns the path of a file on the disk.</summary>
+    /// <summary>Returns where a content file is on the disk.</summary>
     public string PathOf(string path) =>
         _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
 }

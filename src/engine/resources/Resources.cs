@@ -97,7 +97,6 @@ sealed class ResourceIndex
         return (SceneObject?)template;
     }
 
-    /// <summary>Returns the content file that describes a template, or null.</summary>
     public string? TemplateFile(string path) => _templates.GetValueOrDefault(path);
 
     EngineObject? Asset(string path, Type type)

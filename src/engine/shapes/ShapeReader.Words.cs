@@ -1,4 +1,4 @@
-// Draws the single solids of a shape, each with a default size. Their words are explained in content/shapes/props.txt.
+// Draws the solids that a shape can consist of. The words for them are explained in content/shapes/props.txt.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class ShapeReader

@@ -26,7 +26,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
 
-    /// <summary>How strongly wear shows on surfaces. Models need less, because their surfaces are small.</summary>
+    /// <summary>How strongly scratches and stains show. Small models, such as the map in the menu, need less.</summary>
     public float Grain { get; init; } = 1;
 
     /// <summary>Called for each shape that is not a part of another one, with its line, its frame (position and rotation) and its box in that frame.</summary>
@@ -38,7 +38,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     readonly HashSet<string> open = [];     // names of the shapes that are being drawn, to find shapes that contain themselves
     readonly List<Box> floors = [];         // ground that is already drawn
 
-    /// <summary>Returns the box around the shape that a line draws. In the result, forward is +z.</summary>
+    /// <summary>Returns the box around a shape. The line is written as in content/shapes, but in the result, forward is +z.</summary>
     public static Box BoxOf(string line)
     {
         var mesh = new MeshBuilder();
