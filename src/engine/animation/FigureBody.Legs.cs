@@ -1,4 +1,4 @@
-// Moves the legs of a running figure. A foot does not slide while it is on the ground. Then it swings ahead to the place of the next step.
+// Moves the legs of a running figure. A foot does not slide while it is on the ground. In the air, it swings ahead to the place of the next step.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -14,7 +14,7 @@ public sealed partial class FigureBody
     /// <summary>Metres. If a foot is further from its place in the stride, the game has put the body elsewhere. The foot then jumps to its place.</summary>
     const float Lost = 0.8f;
 
-    /// <summary>Positions of the heel and the ball of a foot, in metres behind the ankle. The ball is in front of it, so its value is negative.</summary>
+    /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>
     const float Heel = 0.07f, Ball = -0.145f;
 
     readonly Sole[] _soles = new Sole[2];
@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // Seen from the body, the ground moves backwards. A foot that leaves or touches it moves as fast, so it swings a little too far.
+                // Seen from the body, the ground moves backwards. So does a foot that leaves or touches the ground: it swings a little too far.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

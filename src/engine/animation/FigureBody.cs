@@ -137,7 +137,7 @@ public sealed partial class FigureBody : Component, ISkin
         Begin(name, null, seconds);
     }
 
-    /// <summary>Starts a movement of the whole body. It interrupts the current one.</summary>
+    /// <summary>Interrupts the current movement of the whole body, and starts another one.</summary>
     /// <param name="seconds">Length to which the movement is stretched; 0 for its normal length.</param>
     public void Play(string name, float seconds = 0, float blend = Interrupt)
     {

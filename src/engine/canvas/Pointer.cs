@@ -18,7 +18,7 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether a component around this one, such as a list, can take over the pointer when it moves. This one is not tapped then.</summary>
+    /// <summary>Whether a component further up in the tree, such as a list, can take over when the player drags. OnClick is not called then.</summary>
     bool LetsDragGo => false;
 
     /// <summary>Whether this component takes over when the pointer was pressed on an element inside it and then moves in this direction.</summary>

@@ -24,7 +24,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
         return has;
     }
 
-    /// <summary>Adds an empty component. If the entity already has one, it stays as it is.</summary>
+    /// <summary>Adds an empty component. Changes nothing if the entity already has this component.</summary>
     public void Add<T>() where T : struct => Living().Pool<T>().Ensure(Id);
 
     public void Set<T>(in T component) where T : struct => Get<T>() = component;

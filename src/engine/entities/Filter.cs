@@ -35,7 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>Lists matching entities. A new entity is added at the end. When an entity leaves, the last one takes its place.</summary>
+/// <summary>Lists matching entities. A new entity is added at the end. When an entity leaves, the last entity takes its place.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;

@@ -25,6 +25,6 @@ public abstract partial class EngineObject
             Host.Current.Lifecycle.Remove(subject);
     }
 
-    /// <summary>Keeps an object when its scene is unloaded, together with the root object that it belongs to.</summary>
+    /// <summary>Moves the root of an object, with everything below the root, to the scene that is never unloaded.</summary>
     public static void Persist(SceneObject subject) => Host.Current.Scenes.Persistent.Take(subject.Transform.Root.Object);
 }

@@ -1,4 +1,4 @@
-// Several scenes can be loaded at the same time. New objects join the active one and
+// Several scenes can be loaded at the same time. New objects join the active scene and
 // are destroyed with it. Persistent objects belong to a scene that is never unloaded.
 namespace Korvel.Engine;
 

@@ -18,7 +18,7 @@ public static class Joints
         world.CreateConstraint<ConeLimit>(one.Inner, other.Inner).Initialize(Of(axis), AngularLimit.FromDegree(0, widest));
     }
 
-    /// <summary>Connects two bodies at a point, like a knee. The second one folds to one side of the first, but not to the other.</summary>
+    /// <summary>Connects two bodies at a point, like a knee. The second body can fold to one side only.</summary>
     /// <param name="axis">The axis around which the second body turns.</param>
     /// <param name="side">The direction to which the second body folds, at a right angle to the first body.</param>
     /// <param name="direction">The direction from the joint to the other end of the second body.</param>

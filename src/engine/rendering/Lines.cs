@@ -55,7 +55,7 @@ public sealed class Trail : Component
             return;
         if (Count > 0 && this[0].Position == Transform.Position)
             return;
-        // The newest point moves with the object until it is old enough. So the number of points does not depend on the frame rate.
+        // The newest point moves with the object for some time, so that the number of points does not depend on the frame rate.
         if (Count < 2 || this[1].Age - this[0].Age >= Apart)
         {
             if (Count == Most)

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no box if their top is below LowestWall, or if they are flatter than that and narrower than ThinnestWall, like ropes.</summary>
+    /// <summary>Metres. Props get no box if their top is below LowestWall, or if they are flatter than that and narrower than ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>

@@ -26,7 +26,7 @@ sealed class TreeReader(ResourceIndex resources)
     readonly ConcurrentDictionary<string, YamlMappingNode> _files = [];
     readonly List<string> _open = [];
 
-    /// <summary>A reference to another object of the same file. It is set when all objects exist.</summary>
+    /// <summary>A field that refers to another object of the same file. The field gets its value when all objects exist.</summary>
     readonly record struct Reference(string Path, Type Type, Action<object?> Set, string Where);
 
     public SceneObject Read(string file)
@@ -342,7 +342,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>Reads a list of numbers. A single number counts for all of them. The last one can be missing if it has a default.</summary>
+    /// <summary>Reads a list of numbers. A single number counts for the whole list. The last number can be missing if it has a default.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)

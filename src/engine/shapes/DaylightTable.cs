@@ -43,7 +43,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of the lighting. If it is missing, returns that of the lighting whose name is after "like".</summary>
+    /// <summary>Returns a line of the lighting. If the line is missing, it is taken from the lighting that is named after "like".</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

@@ -1,6 +1,6 @@
 // Calculates soft light in advance and stores it in the vertices: shadows in corners, and the color that
 // a red wall throws on the ground. Each vertex sends out rays. A ray that hits nothing adds the light of
-// the sky. One that hits something adds the color of that surface in the light that falls on it.
+// the sky. A ray that hits a surface adds the color of that surface, as bright as it is lit.
 namespace Korvel.Engine.Shapes;
 
 public static class LightBaking

@@ -51,7 +51,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Divides an outline into triangles. It cuts off one corner after the other, always one whose triangle contains no other corner.</summary>
+    /// <summary>Divides an outline into triangles: cuts off one corner after the other. Such a triangle must not contain other corners.</summary>
     static IEnumerable<(int, int, int)> Triangulate(Vector2[] outline)
     {
         var left = Enumerable.Range(0, outline.Length).ToList();

@@ -1,6 +1,6 @@
 // Builds meshes from shapes (content/shapes) and places (content/places). A shape is a list of solids. All words are
 // explained at the beginning of content/shapes/props.txt. A line can also begin with the name of another shape. It draws
-// that shape, and the lines indented below it are placed relative to it:
+// that shape, and the lines indented below are placed relative to the shape:
 //
 //   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colors
 //     ball  0 1.1 0  0.1 0.1 0.1
@@ -221,7 +221,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);
 
-    /// <summary>Returns a color that was given to the current shape or one around it, or else a color of content/colors.txt.</summary>
+    /// <summary>Returns a color that was given to the current shape or to a shape that contains it, or else a color of content/colors.txt.</summary>
     Vector3? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');

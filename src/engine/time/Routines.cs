@@ -67,7 +67,7 @@ public sealed class Routine : Wait
 
     internal Wait? Waiting { get; private set; }
 
-    /// <summary>The frame in which the routine began to wait. It never continues in the same frame.</summary>
+    /// <summary>The frame in which the routine began to wait. Every wait lasts at least until the next frame.</summary>
     internal int Since { get; private set; }
 
     public bool IsRunning { get; private set; } = true;
