@@ -1,4 +1,4 @@
-// Energy is the price for playing a level. It comes back slowly up to a limit, even while the game is closed, and is stored like a currency.
+// The player pays energy to play a level. Energy comes back slowly up to a limit, even while the game is closed.
 namespace Korvel.Vosk;
 
 public static class EnergyHelper

@@ -169,7 +169,7 @@ public sealed partial class Inventory
             UpgradeSlots();
     }
 
-    /// <param name="items">The list of the saved game, which also contains worn items and rewards of quests.</param>
+    /// <param name="items">All items of the saved game. Worn items and rewards of quests are in the same list.</param>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
         int number = 0;

@@ -10,7 +10,7 @@ public struct Item
     /// <summary>Id of the placeholder that keeps an inventory slot free while the player wears the item that belongs there.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>The id of a saved item is its position in its list plus this number.</summary>
+    /// <summary>The id of a saved item is this number plus the item's position in its list.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -130,7 +130,7 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Returns the level that decides the item's values: its own level, the upgrade level, and extra levels for the quality.</summary>
+    /// <summary>Returns the level that decides the item's values: the sum of its own level, its upgrade level and the extra levels for its quality.</summary>
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 

@@ -12,7 +12,7 @@ public struct OperationRequireLevel
 
     public int pistol, assault_riffle, sniper;
 
-    /// <summary>Number of levels that the player has to win before he can play any operation.</summary>
+    /// <summary>Number of levels that the player has to win before he can play his first operation.</summary>
     public readonly int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];

@@ -49,13 +49,13 @@ public static partial class StatsHelper
         float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
-    /// <summary>Returns the damage per second of the weapon alone or, with a character, including his equipment and market upgrades.</summary>
+    /// <summary>Returns a weapon's damage per second. Equipment and market upgrades count only if a character is given.</summary>
     public static int GetPlayerWeaponDps(Item item, Character? character = null)
     {
         if (item.Weapon == null)
             return 0;
         var figures = character != null ? GetWeaponFigures(item, character.Equipment)
-            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: a burst counts as one bullet of the magazine
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: each burst takes only one bullet from the magazine
         return Numbers.ToInt32(figures.Dps);
     }
 

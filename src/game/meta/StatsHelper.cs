@@ -8,7 +8,7 @@ public static partial class StatsHelper
     public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>Returns the power of an item, which also decides the price when the item is sold. Most of it comes from the item's level.</summary>
+    /// <summary>Returns an item's power, which comes mostly from its level. The power also decides the price for selling the item.</summary>
     public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;

@@ -7,7 +7,7 @@ public sealed class BattlePassSave : IPersistent
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>The season before it was last replaced or rescheduled. <see cref="Restore"/> brings it back if that was the fault of a wrong clock.</summary>
+    /// <summary>The season as it was before the last change. <see cref="Restore"/> brings it back if a wrong clock has caused the change.</summary>
     DataBattlePassProgress _backup = new() { collected = [] };
 
     public DateTime RollTimestamp

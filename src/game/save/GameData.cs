@@ -73,7 +73,7 @@ public sealed class GameData
     /// <summary>True while the game is being saved over several frames. <see cref="Restore"/> waits until this is false.</summary>
     public bool SaveInProgress { get; set; }
 
-    /// <summary>Whether a new game has begun because neither copy of the saved one could be read. Reset once the player has been told.</summary>
+    /// <summary>Whether a new game has begun because neither copy of the saved game could be read. Reset once the player has been told.</summary>
     public bool HasLostGame { get; set; }
 
     public string ExtId => _lastSave.local.ext_id;
@@ -208,8 +208,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// True to return before the disk has written everything, so that the game does not freeze. Does not write the second copy, so that one file
-    /// stays intact if the power fails.
+    /// True to return before the disk has written everything, so that the game does not freeze. The second copy is not written then: it stays
+    /// intact if the power fails.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {

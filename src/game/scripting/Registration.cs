@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>Defines a record. Fields of its base record are left out if scripts know the base record, because they are inherited then.</summary>
+    /// <summary>Defines a record. If scripts know its base record, the record inherits the fields of the base record.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");
@@ -329,7 +329,7 @@ static class ScriptTypes
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()
         .Select(type => (Type: type, Mark: type.GetCustomAttribute<ScriptTypeAttribute>()))
         .Where(found => found.Mark != null)
-        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // a class of the engine, which has no ScriptType attribute
+        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // belongs to the engine, which does not know the attribute
         .ToDictionary(found => found.Mark!.Name ?? found.Type.Name, found => found.Type));
 
     public static Type? Find(string name) => Known.Value.GetValueOrDefault(name);

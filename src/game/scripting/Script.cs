@@ -38,7 +38,7 @@ namespace quill
             }
         }
 
-        /// <summary>Stops a running script. If it fails while it cleans up, that is only logged, so that the caller can continue.</summary>
+        /// <summary>Stops a running script. Only logs errors, so that the caller can continue.</summary>
         public static void StopSafely(VM.Fiber fiber)
         {
             try
@@ -60,7 +60,7 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>Whether the function is missing. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
+        /// <summary>Whether the record names no function. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

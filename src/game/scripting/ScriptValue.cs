@@ -41,7 +41,7 @@ public static class ScriptValue
 
     public static Color ToColor(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
-    /// <summary>Converts a value to an entity. Later entities can get the same id: a negative generation means the one that has the id now.</summary>
+    /// <summary>Converts a value to an entity. A negative generation stands for the entity that has the id now, because ids are used again.</summary>
     public static Entity ToEntity(Val v)
     {
         if (v._obj == null)

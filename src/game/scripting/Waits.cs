@@ -33,7 +33,7 @@ public abstract class RequestWait<T> : Coroutine where T : struct
     protected virtual void Answer(in T request, VM.Frame frame, VM.ExecState exec) { }
 }
 
-/// <summary>Waits for some seconds, which include the current frame. With 0 or less, it does not wait.</summary>
+/// <summary>Waits for some seconds, beginning with the current frame. With 0 or less, it does not wait.</summary>
 public sealed class SecondsWait : Coroutine
 {
     float _left;

@@ -39,11 +39,11 @@ public sealed class ConsentService
             Array.ForEach(actions, action => action());
     }
 
-    /// <summary>Calls back with the answer when the consent window closes. Closing it without a button counts as a refusal.</summary>
+    /// <summary>Calls back with the answer when the consent window closes. Does not open the window, because the game does that when it starts.</summary>
     public void Ask(Action<bool>? onFinished) => UI.GetOrCreate<GDPRWindow>().OnClose += _ =>
     {
         if (NeedShowConsent)
-            Answer(false);
+            Answer(false);              // the player has closed the window without an answer
         onFinished?.Invoke(IsGiven);
     };
 }

@@ -8,7 +8,7 @@ public sealed class LocalSettings
 {
     public const string ServicesFile = "services.settings";
 
-    /// <summary>Names that "services.settings" may contain. A name with a dot at its end permits all that begin with it.</summary>
+    /// <summary>Names that "services.settings" may contain. "Attribution." permits every name that begins like this.</summary>
     static readonly string[] ServiceNames = ["MediationKey", "CrossPromotion.app", "CrossPromotion.secret", "Attribution."];
 
     readonly Dictionary<string, string> _values = [];

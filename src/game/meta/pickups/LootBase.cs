@@ -18,7 +18,7 @@ public class LootBase : Component
         /// <summary>Flies to an element of the interface. The distance between the object and the camera stays the same.</summary>
         UI,
 
-        /// <summary>Like UI, but for elements of the main canvas. Adds <see cref="TargetOffset"/> to the element's position.</summary>
+        /// <summary>Like <see cref="UI"/>, but for elements of the main canvas. Adds <see cref="TargetOffset"/> to the element's position.</summary>
         Overlay,
     }
 

@@ -77,7 +77,7 @@ public static class WorldNavigator
     public static ConfLocation? GetNextLocation(uint location)
     {
         int number = GetLocationSequenceNumber(location);
-        return number == 0 ? null : At(number);             // numbers begin at 1 and indices at 0
+        return number == 0 ? null : At(number);             // numbers begin at 1, so this is the index of the next location
     }
 
     public static uint GetFirstLocation() => Locations[0].id;

@@ -56,7 +56,7 @@ public sealed class EnemyLevelGoal : LevelGoal
     }
 }
 
-/// <summary>A goal that fails when a friend dies. To complete the goal, get it from the component TeammateLevelGoalLink of the friend's entity.</summary>
+/// <summary>A goal that fails when a friend dies. Scripts can complete the goal with TeammateLevelGoalLink_Complete.</summary>
 public sealed class TeammateLevelGoal : LevelGoal
 {
     bool _isCompleted;

@@ -1,5 +1,4 @@
-// Each location has a quest with two stages, which ask for a number of stars. Only the number of collected stages and the drawn rewards
-// are saved, because the progress is calculated from the stars.
+// Each location has a quest with two stages. To complete a stage, the player needs a number of stars in the location.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;

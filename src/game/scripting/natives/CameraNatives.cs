@@ -63,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>Moves the active camera to the beginning of the path on an object. If there is no path, the camera follows its target again.</summary>
+    /// <summary>Moves the active camera to the beginning of an object's path. If the object has no path, the camera follows its target again.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;
@@ -87,7 +87,7 @@ public static class CameraNatives
         foreach (var enemy in enemies)
         {
             float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
-            if (distance < least)               // false for an enemy beside the camera, whose position is NaN
+            if (distance < least)               // false for an enemy beside the camera: its position on the screen is NaN
                 (closest, least) = (enemy, distance);
         }
         return closest;

@@ -92,7 +92,7 @@ public static class QuaternionMembers
 
     public static Quaternion set_w(Quaternion self, float w) => self with { W = w };
 
-    /// <summary>Combines two rotations. Scripts can write + or * for it.</summary>
+    /// <summary>Combines two rotations. Scripts can also write a + b or a * b.</summary>
     [Named("Add", "+", "Mult", "*")]
     public static Quaternion Mult(Quaternion self, Quaternion v) => self * v;
 

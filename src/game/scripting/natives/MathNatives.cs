@@ -46,10 +46,11 @@ public static class MathNatives
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
-    /// <summary>Interpolates from start to end on an easing curve. The progress is value, from 0 to 1. If there is no such curve, returns value.</summary>
+    /// <summary>Interpolates from start to end on an easing curve.</summary>
+    /// <param name="value">Progress from 0 to 1. Returned unchanged if there is no such curve.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // scripts have no curve 11, so their later numbers are one higher than in Ease
+        int curve = easingFunction switch              // scripts skip the number 11, so their number 12 is the curve 11 of Ease
         {
             < 11 => easingFunction,
             11 => -1,

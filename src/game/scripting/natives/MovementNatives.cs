@@ -7,21 +7,21 @@ public static class MovementNatives
 {
     static float Dt => TimeService.Instance!.DeltaTime;
 
-    /// <summary>Moves a unit towards a point in this frame. The speed is the distance per second.</summary>
+    /// <summary>Moves a unit towards a point for one frame. The speed is the distance per second.</summary>
     public static void Move_StepTo(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point in this frame. The turn becomes slower and slower towards its end.</summary>
+    /// <summary>Turns a unit towards a point by a share of the remaining angle. Called in every frame, the turn slows down towards its end.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Rotation = Maths.Lerp(tfm.Rotation, Maths.LookRotation(target_pos - tfm.Position), Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point in this frame, in degrees per second. A point at another height also tilts the unit.</summary>
+    /// <summary>Turns a unit towards a point for one frame. The speed is in degrees per second. A point at another height also tilts the unit.</summary>
     public static void Move_LookAt(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
@@ -52,8 +52,9 @@ public static class MovementNatives
     /// <summary>Lets a unit walk to a target. Goes on waiting after the unit has arrived, until the script stops this function.</summary>
     public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target)
     {
+        // These calls throw if the unit cannot walk, or if the target is not in the scene.
         _ = AgentOf(agent, info);
-        _ = TransformOf(target, info);          // both throw an error if the unit cannot walk or the target is not in the scene
+        _ = TransformOf(target, info);
         return CoroutinePool.New<Walk>(vm).To(agent, target);
     }
 
@@ -102,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Finds the spline between the follower's spline and another one. Returns the connecting spline and the other one, or an empty list.</summary>
+    /// <summary>Finds a spline that connects the follower's spline to the target. Returns the connecting spline and the target, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;

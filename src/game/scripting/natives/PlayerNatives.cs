@@ -37,7 +37,7 @@ public static class PlayerNatives
 
     public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
 
-    /// <summary>Returns the power of an item. Everything that is not equipment has none.</summary>
+    /// <summary>Returns the power of an item, or 0 if the item is not equipment.</summary>
     public static int Loot_Power(Item item) => item.CalculatePower();
 
     public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
@@ -69,7 +69,6 @@ public static class PlayerNatives
         }
         catch
         {
-            // A level waits until no dropped item is left, so this one must not remain.
             entity.Destroy();
             if (drop.IsAlive())
                 EngineObject.DestroyNow(drop.Object);
@@ -105,7 +104,7 @@ public static class PlayerNatives
 
     public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
 
-    /// <summary>Returns the seconds until one point of energy comes back.</summary>
+    /// <summary>Returns how many seconds it takes to regain one point of energy.</summary>
     public static double Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
 
     /// <summary>Returns the level that the player has to play next: the first that is not won, or the last one.</summary>

@@ -93,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns a copy of the values that are stored on an entity. If a list is passed, it first replaces the stored values.</summary>
+    /// <summary>Returns a copy of the values that are stored on an entity. If a script passes new values, stores them first.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // _fiber is null during the tick, so that Cleanup does not stop it: after an error, another script may already use this fiber.
+            // _fiber is null during the tick, so that Cleanup does not stop the fiber: after an error, another script may already use it.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

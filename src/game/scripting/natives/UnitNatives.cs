@@ -46,7 +46,7 @@ public static class UnitNatives
         EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
         Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
 
-    /// <summary>Waits until the unit's animation raises an event with this name. Returns at once if it has done so in this frame.</summary>
+    /// <summary>Waits until the unit's animation raises an event with this name. An event earlier in this frame counts, too.</summary>
     public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
     {
         var model = owner.Get<ecs.UnitView>().Model!;
@@ -193,7 +193,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Divides the damage of a hit among the clothes on the part of the body that was hit. The script has to apply the requests.</summary>
+    /// <summary>Divides the damage among the clothes that were hit. Returns a damage request for each of them, which the script has to apply.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);
@@ -225,7 +225,7 @@ public static class UnitNatives
                 yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
     }
 
-    /// <summary>Attaches a piece of clothing to the unit's body. It gets its own health if it can be destroyed.</summary>
+    /// <summary>Attaches a piece of clothing to the unit's body. Clothes that can be destroyed have health of their own.</summary>
     static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
     {
         var model = unit.Get<ecs.UnitView>().Model!;

@@ -302,7 +302,6 @@ public static class WindowNatives
     }
 }
 
-/// <summary>The members that all windows have in scripts.</summary>
 [Natives("Window")]
 public static class WindowMembers
 {

@@ -18,7 +18,7 @@ public delegate void AdsShowDelegate(AdsShowEventArgs shown);
 
 public delegate void AdsFailDelegate(AdsFailEventArgs failure);
 
-/// <summary>The advertising service as <see cref="Ads"/> uses it. "Failed" in an event means that loading failed, "DisplayFailed" means showing.</summary>
+/// <summary>The advertising service as <see cref="Ads"/> uses it. Events named "Failed" report a failure to load, "DisplayFailed" a failure to show.</summary>
 public interface IAdsSDK
 {
     event Action? OnRewardReceived;

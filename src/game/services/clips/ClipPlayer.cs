@@ -13,7 +13,7 @@ public sealed class ClipPlayer : IClipPlayer
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
+    /// <summary>The time at which the player has his full number of videos again.</summary>
     double _restedAt;
 
     bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;

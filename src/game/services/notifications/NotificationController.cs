@@ -99,7 +99,7 @@ public interface INotificationFilter
     bool Check(NotificationData data);
 }
 
-/// <summary>Accepts a notification if all of its filters accept it.</summary>
+/// <summary>Accepts a notification only if every filter that was added accepts it.</summary>
 public sealed class NotificationFilter : INotificationFilter
 {
     readonly List<INotificationFilter> _filters = [];

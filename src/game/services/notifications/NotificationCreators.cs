@@ -45,7 +45,6 @@ public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseN
     public override DateTime GetDate() => default;
 }
 
-/// <summary>Creates the notification for the beginning of the next season.</summary>
 public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => !Save.BattlePass.IsActiveState();

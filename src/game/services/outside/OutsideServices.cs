@@ -9,7 +9,7 @@ public interface IOutsideService
     /// <summary>Whether the service sends data about the player to anybody. Such a service starts only after he has agreed.</summary>
     bool HandsDataOn { get; }
 
-    /// <summary>Text for the consent window: which data the service sends, and to whom. Can be the name of a text. Empty if no data is sent.</summary>
+    /// <summary>Text for the consent window: which data the service sends, and to whom. Either plain text or the name of a translated text.</summary>
     string Notice => "";
 }
 

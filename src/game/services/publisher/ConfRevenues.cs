@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Converts names of advertising formats. The functions for revenue have no data: they return 0 or throw.</summary>
+/// <summary>Converts names of advertising formats. The methods for revenue only return 0 or throw, because the revenue is not known.</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

@@ -8,7 +8,7 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">Number at the end of the preference that remembers whether this milestone was reached.</param>
+/// <param name="NumberOfAchivement">End of the preference's name. The preference stores whether the milestone was reached.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }

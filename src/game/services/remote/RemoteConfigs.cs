@@ -109,7 +109,6 @@ public sealed class RemoteConfigs
 
     public static ValueFormat? GetFormat(string key) => Table.TryGetValue(key, out var known) ? known.Format : null;
 
-    /// <summary>Returns the current value for a key, or null if there is no such key.</summary>
     public IConfigValue? GetValue(string key) => _remoteDataListener.GetConfig(key);
 
     public IReadOnlyCollection<string> GetKeys() => Defaults.Keys;

@@ -11,7 +11,7 @@ namespace Korvel.Vosk.Remote
         void ApplyRequestResult(RemoteDataResult result);
     }
 
-    /// <summary>Gives each listener the built-in values at once, and the remote values when they arrive. Then it removes the listener.</summary>
+    /// <summary>Gives each listener the built-in values at once, and the remote values when they arrive.</summary>
     public sealed class RemoteDataProvider
     {
         readonly BaseRemoteClient _client;
