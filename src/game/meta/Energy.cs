@@ -91,7 +91,7 @@ public sealed class EnergyRegeneration
 
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
-    /// <summary>Adds energy after each interval. While energy is full, the interval restarts in every frame, so the wait begins when energy is spent.</summary>
+    /// <summary>Adds energy after each interval. The first interval begins when energy falls below the limit.</summary>
     public IEnumerator UpdateRoutine()
     {
         while (true)

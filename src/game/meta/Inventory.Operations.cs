@@ -88,7 +88,7 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Returns the index of an equal item, or an invalid index. Items can be equal even if only one is marked as new.</summary>
+    /// <summary>Returns the index of an equal item, or an invalid index. The mark for new items does not matter.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount)

@@ -259,7 +259,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Whether two items are equal, even if only one is marked as new. Windows use this to find the item that they show.</summary>
+    /// <summary>Whether two items are equal. The mark for new items does not matter.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 

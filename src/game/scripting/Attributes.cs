@@ -25,7 +25,7 @@ public sealed class NativesAttribute(string? type = null) : Attribute
     public string? Type { get; } = type;
 }
 
-/// <summary>Marks a class that scripts can use. They have access to those public members that natives.txt lists.</summary>
+/// <summary>Marks a class that scripts can use. Only the public members that natives.txt lists are available to scripts.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class ScriptTypeAttribute(string? name = null) : Attribute
 {

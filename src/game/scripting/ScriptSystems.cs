@@ -19,7 +19,7 @@ public struct RunScript : IRemovable
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Replaces the running script, which is stopped. If a script replaces itself, it first finishes its current frame.</summary>
+    /// <summary>Stops the running script and starts another one. A script that replaces itself first finishes its current frame.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;

@@ -165,7 +165,7 @@ public static class ScriptValue
 
     public static void Set(Val r, object? v, IType? type) => r.SetObj(v is EngineObject { } gone && !gone.IsAlive() ? null : v, type);
 
-    /// <summary>Passes a list to a script. If the script expects an array, it gets a copy; if it expects a list class, it gets the list itself.</summary>
+    /// <summary>Passes a list to a script: a copy if the script expects an array, or the list itself if the script expects a list class.</summary>
     public static void SetList<T>(Val r, IReadOnlyList<T>? v, IType? type, Action<Val, T, IType?> set)
     {
         if (type is not ArrayTypeSymbol array)

@@ -123,7 +123,7 @@ public static class ScriptCallback
         }
     }
 
-    /// <summary>Runs a function like <see cref="Run"/>, but only logs errors, so that the caller can continue.</summary>
+    /// <summary>Does the same as <see cref="Run"/>, but only logs errors, so that the caller can continue.</summary>
     public static void RunSafely(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         try

@@ -17,7 +17,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // only the first location has the first boss; elsewhere 0 means "none yet"
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // boss 0 belongs to the first location; elsewhere, 0 means that no boss was saved
         BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)

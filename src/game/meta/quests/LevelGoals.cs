@@ -21,7 +21,7 @@ public abstract class LevelGoal
     protected void Failed() => OnDefeat?.Invoke();
 }
 
-/// <summary>A goal that is completed when all enemies in the list have died. Removes dead enemies from the caller's own list, not from a copy.</summary>
+/// <summary>A goal that is completed when all enemies in a list have died. Removes dead enemies from the list that the caller has passed.</summary>
 public sealed class EnemyLevelGoal : LevelGoal
 {
     readonly List<UnitObject> _enemies;

@@ -48,7 +48,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Sets the seconds that a change from one camera to another takes. Does nothing if there is no transition between them.</summary>
+    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing if they have no transition.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;

@@ -13,6 +13,6 @@ public static class InputNatives
 
     public static float Screen_Height() => Host.Current.ScreenSize.Y;
 
-    /// <summary>Whether a key was pressed in this frame. Knows only letters and digits.</summary>
+    /// <summary>Whether a key was pressed in this frame. Works only for letters and digits.</summary>
     public static bool GetKeyDown(string key) => key.Length == 1 && Keyboard.Current.WentDown(char.ToUpperInvariant(key[0]));
 }

@@ -24,7 +24,7 @@ public static class LevelNatives
         });
     }
 
-    /// <summary>Destroys an entity world. After a level it also saves the game, so that nothing is lost if the program crashes.</summary>
+    /// <summary>Destroys an entity world. Saves the game if this was the world of a level.</summary>
     public static void DestroyWorld(EnumWorld type)
     {
         G.ECS!.Destroy(type);

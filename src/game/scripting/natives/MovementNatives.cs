@@ -14,7 +14,7 @@ public static class MovementNatives
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point by a share of the remaining angle. Called in every frame, the turn slows down towards its end.</summary>
+    /// <summary>Turns a unit towards a point by a share of the remaining angle, so that a turn over several frames slows down towards its end.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);

@@ -67,7 +67,7 @@ public static class SceneNatives
         });
     }
 
-    /// <summary>Pushes all rigid bodies within a radius away from a point. The closer they are, the stronger the push.</summary>
+    /// <summary>Pushes nearby rigid bodies away from a point. The closer they are, the stronger the push.</summary>
     public static void FindAndExplosionRB(Vector3 point, float force, float radius)
     {
         foreach (var collider in Physics.OverlapSphere(point, radius))

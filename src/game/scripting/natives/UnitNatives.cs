@@ -36,7 +36,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>Finds units like GetUnits, but leaves the search to a system, and waits for the result.</summary>
+    /// <summary>Finds units in the same way as GetUnits, but a system does the search. Waits for the result.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 

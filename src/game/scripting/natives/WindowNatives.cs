@@ -1,4 +1,4 @@
-// Windows and their buttons. There is only one window of each class. It is created when it is first needed, but stays hidden until it is shown.
+// Windows and their buttons. There is only one window of each class, and it is created when a script or the game first needs it.
 using System.Reflection;
 using quill;
 

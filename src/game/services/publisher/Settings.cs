@@ -32,7 +32,7 @@ public static class Settings
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Loads the preferences. If the one for vibration or the one for sound is missing, this is the first launch.</summary>
+    /// <summary>Loads the preferences, or creates them at the first launch.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))
