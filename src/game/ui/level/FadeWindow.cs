@@ -46,7 +46,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
-    /// <summary>Begins the fade after the first complete frame. That frame takes so long that an earlier fade would be over at once.</summary>
+    /// <summary>Waits for the first complete frame before the fade, because that frame can take longer than the whole fade.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);

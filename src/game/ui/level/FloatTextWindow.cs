@@ -54,7 +54,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
 
-    /// <summary>Removes the texts that are still rising. Hiding the window ends their animation, so they would stay on the screen for ever.</summary>
+    /// <summary>Releases the texts that are still rising. Their animation would do this at its end, but it stops when the window is hidden.</summary>
     protected override void OnHidden()
     {
         foreach (var item in GetComponentsInChildren<FloatTextUIItem>())
@@ -62,7 +62,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>How one kind of text looks. If Shade is empty, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
+/// <summary>The look of one kind of text, such as damage numbers. If Shade is empty, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
@@ -90,13 +90,13 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>Position of <see cref="_worldPosition"/> on the canvas in the last frame.</summary>
+    /// <summary>Position of <see cref="_worldPosition"/> on the canvas in the previous frame.</summary>
     Vector2 _seen;
 
-    /// <summary>The damage number to which this text belongs, or null. The text stays above the number.</summary>
+    /// <summary>The damage number above which this text stays, or null.</summary>
     FloatTextUIItem? _below;
 
-    /// <summary>The text that belongs to this damage number, or null.</summary>
+    /// <summary>The text that stays above this damage number, or null.</summary>
     FloatTextUIItem? _word;
     Sequence? _motion;
 

@@ -15,7 +15,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public void HideMapButton() => _pausePanel.HideButtons();
 
-    /// <summary>Lets the player leave without being asked, because he has already won. Valid until the window is hidden.</summary>
+    /// <summary>Lets the player leave without a confirmation, because he has already won. Valid until the window is hidden.</summary>
     public void LeaveUnasked() => _pausePanel.IsWon = true;
 
     protected override void OnInit()

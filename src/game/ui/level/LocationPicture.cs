@@ -32,7 +32,7 @@ public sealed class LocationPicture : Component
 
     public static void Prepare(ConfLocation location) => Prepare(SceneOf(location));
 
-    /// <summary>Starts to draw the image of a scene, unless that has happened before.</summary>
+    /// <summary>Starts to draw the image of a scene, unless an earlier call has done so.</summary>
     public static void Prepare(string scene)
     {
         if (IsFirst(scene) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(scene))
@@ -79,7 +79,7 @@ public sealed class LocationPicture : Component
 
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
-    /// <summary>Whether the image has to wait for the start of the game, for a fight, or for a loading screen that needs another image.</summary>
+    /// <summary>Whether the image has to wait, because the game starts, a fight is running, or a loading screen needs another image.</summary>
     static bool HasToWait(string path)
     {
         if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())

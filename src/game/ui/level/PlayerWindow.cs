@@ -66,7 +66,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
 public sealed class ReloadButton : Component
 {
-    /// <summary>Value of <see cref="RemoteConfigs.RELOAD_TYPE"/> that shows the reload button.</summary>
+    /// <summary>Value of <see cref="RemoteConfigs.RELOAD_TYPE"/> with which the game has a reload button.</summary>
     const int ByButton = 2;
 
     [Authored] Button _button = null!;

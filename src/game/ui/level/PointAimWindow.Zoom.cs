@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>Factor for the length of a move up. Because the factor is large, warning signs rarely move above the scope.</summary>
+    /// <summary>A move up counts as this many times its length, so that warning signs rarely move above the scope.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
@@ -15,7 +15,7 @@ public sealed partial class PointAimWindow
     /// <summary>Radius of the black tube around a large scope, as a share of the scope's width.</summary>
     const float TubePart = 0.7115f;
 
-    /// <summary>The image in the scope. All fights share it, because the graphics card never releases the memory of an image.</summary>
+    /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>
     static readonly RenderTexture ZoomPicture = new(512, 512);
 
     [Authored] Camera _zoomCameraTemplate = null!;
@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move that takes an area out from behind the scope. Zero if the area is not covered, or if no place is free.</summary>
+    /// <summary>Returns the shortest move that takes an area out from behind the scope. Zero if the area is visible already, or if no place is free.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]

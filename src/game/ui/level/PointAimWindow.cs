@@ -10,10 +10,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds for which a new crosshair keeps its place on the screen, because the camera is still moving into position.</summary>
+    /// <summary>Seconds after the crosshair appears in which it stays in place on the screen, because the camera is still moving into position.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>A new crosshair keeps its place for this many frames, even if that takes longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>Frames for which the crosshair stays in place at least, even if they take longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower.</summary>
@@ -251,7 +251,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _prevMousePos = finger;
     }
 
-    /// <summary>Height of the canvas, compared with that of a tall screen. Never above 1.</summary>
+    /// <summary>Height of the canvas as a share of <see cref="TallHeight"/>, at most 1.</summary>
     static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
     /// <summary>Keeps a point inside the margins. On a lower canvas, the lower and the upper margin are smaller.</summary>

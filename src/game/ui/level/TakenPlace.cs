@@ -16,7 +16,7 @@ public sealed class TakenPlace : Component
         /// <summary>All reserved places. The oldest comes first.</summary>
         public readonly List<TakenPlace> All = [];
 
-        /// <summary>The areas that the present search has to avoid. All searches share this list, so that they do not allocate memory.</summary>
+        /// <summary>The areas that <see cref="FindWayOut"/> has to avoid. All calls use the same list, so that it is allocated only once.</summary>
         public readonly List<Rect> Taken = [];
     }
 
@@ -26,7 +26,7 @@ public sealed class TakenPlace : Component
     /// <summary>Factors for the length of a move up or down. If they are greater than 1, the element prefers to move to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
-    /// <summary>The rest of the element's movement, in canvas units. The whole path is reserved.</summary>
+    /// <summary>How far the element still has to move, in canvas units. Its whole path is reserved.</summary>
     public Vector2 NextMove;
 
     /// <summary>Height of a text that stays above the element, in canvas units. The place of the text is reserved, too.</summary>
@@ -80,7 +80,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // The nearest free place touches a reserved place or the edge of the screen, so no other moves are tried.
+        // Tries only moves that end beside a reserved place or the edge of the screen, because the shortest move is one of them.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)

@@ -22,7 +22,7 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from buttons and from the bars at the top. While the player aims, a marker behind the bars is hidden.</summary>
+    /// <summary>Keeps the marker away from buttons and from the bars at the top. Hides a marker that would be behind the bars while the player aims.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;

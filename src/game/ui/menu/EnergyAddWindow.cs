@@ -95,7 +95,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     {
         EnergyHelper.AddCurrentEnergy(amount);
         G.SaveGameState();
-        if (UI.IsShowed<StockCountersWindow>())         // a level may have started during the video
+        if (UI.IsShowed<StockCountersWindow>())         // hidden if a level has started during the video
             UI.GetWindow<StockCountersWindow>()!.ShowScreenEnergy((int)amount);
         UpdateInfo();
     }

@@ -35,7 +35,7 @@ public sealed class LevelInfoView : Component
     static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
 }
 
-/// <summary>Shows the chest of a boss and his other rewards. A tap on the chest shows what it may contain.</summary>
+/// <summary>Shows the rewards for a victory over a boss. One of them is a chest: a tap on it shows what it may contain.</summary>
 public sealed class BossRewardsInfo : Component
 {
     [Authored] RewardsInfo _rewardsInfo = null!;

@@ -74,7 +74,7 @@ public sealed class OperationView : Component
     /// <summary>Width of the lock icon on the button, in canvas units.</summary>
     const float LockWidth = 76;
 
-    /// <summary>Free space on both sides of the button's text together, in canvas units.</summary>
+    /// <summary>Sum of the margins to the left and right of the button's text, in canvas units.</summary>
     const float TextMargin = 40;
 
     [Authored] Button _button = null!;

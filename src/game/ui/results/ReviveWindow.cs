@@ -82,6 +82,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>Whether the player has begun to accept or refuse: a finger is on a button, or a video has started.</summary>
+    /// <summary>Whether the player has begun to accept or refuse: a finger is on a button, or the game is frozen for a video.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

@@ -72,7 +72,8 @@ public sealed partial class WinWindow
         });
     }
 
-    /// <summary>Shows a part (0 to 1) of the progress and of the reward. A task with a target of 1 shows no progress.</summary>
+    /// <summary>Shows the progress and the reward of a task while they count up. A task with a target of 1 shows no progress.</summary>
+    /// <param name="part">Share of the final numbers, from 0 to 1.</param>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
         view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");

@@ -148,7 +148,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         EndAppearing();
     }
 
-    /// <summary>Updates the window, because the player can open a chest or buy energy while it is open.</summary>
+    /// <summary>Updates the buttons when the player opens a chest or buys energy in front of this window.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change)
     {
         ShowPin();

@@ -80,7 +80,7 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether the map can change to this model without a visible wait. If false, the model has begun to load: ask again later.</summary>
+    /// <summary>Whether the map can change to this model without a visible wait. If not, the model starts to load, and a later call returns true.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
@@ -246,7 +246,7 @@ public sealed class RoadTruck : Component
         Object.SetActive(shape.Length > 0);
     }
 
-    /// <summary>Sets the road. The truck turns back before it reaches the plates at both ends.</summary>
+    /// <summary>Lets the truck drive between the first two levels of this road. It turns back before it reaches their plates.</summary>
     public void SetRoad(MapRoad road)
     {
         _road = road;

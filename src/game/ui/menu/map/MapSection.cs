@@ -14,7 +14,7 @@ public sealed class MapSection : Component
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
-    /// <summary>The map that is shown as soon as its model is ready. Until then, the previous one stays.</summary>
+    /// <summary>The map that is shown as soon as its model is ready. Until then, the previous map stays.</summary>
     MapView? _awaited;
 
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;

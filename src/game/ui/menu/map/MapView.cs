@@ -93,7 +93,6 @@ public sealed class MapLevelView : Component
     [Authored] Label _levelNum = null!;
     [Authored] MapLevelTypeView _type = null!;
 
-    /// <summary>The road to the next level.</summary>
     [Authored] public MapRoadView Road = null!;
 
     const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f, BesidePlate = 0.95f;
@@ -156,7 +155,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Marks the last won level on a map that has no next level to play.</summary>
+    /// <summary>Shows the last won level with its number, even if it has a boss. Only for a map that has no next level to play.</summary>
     /// <param name="isPlayerHere">True to put the player's figure beside the level's plate.</param>
     public void SetLast(bool isPlayerHere)
     {
@@ -202,7 +201,7 @@ public sealed class MapLevelView : Component
     }
 }
 
-/// <summary>Shows what is special about a level, until it is won.</summary>
+/// <summary>The icon of a special level, such as one with a tank or a hostage. Hidden when the level is won.</summary>
 public sealed class MapLevelTypeView : Component
 {
     [Authored] Image _icon = null!;
@@ -286,7 +285,7 @@ public sealed class MapSelectView : Component
         _text.OrNull()?.SetParameter("VALUE", $"{level.LevelNumber}");
     }
 
-    /// <summary>Lets the marker land on the level, a moment after the map has appeared.</summary>
+    /// <summary>Shows the marker after a short wait. It appears too large and shrinks to its normal size.</summary>
     public void AnimAppear()
     {
         Tweens.KillAll(this);
