@@ -103,7 +103,7 @@ public sealed class BoosterView : Component
     [Authored] Graphic _back = null!;
     [Authored] Image _icon = null!;
 
-    /// <summary>An outline behind the icon, which stays visible while the button is dimmed.</summary>
+    /// <summary>An outline behind the icon. It stays visible while the button is dimmed.</summary>
     [Authored] Image _outline = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;

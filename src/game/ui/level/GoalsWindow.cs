@@ -16,7 +16,6 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
-    /// <summary>Seconds in which the large goal shrinks to a short line.</summary>
     const float ShrinkSeconds = 0.3f;
 
     /// <summary>Scale to which the large goal shrinks before the short line replaces it.</summary>

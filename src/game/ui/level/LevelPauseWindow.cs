@@ -71,7 +71,6 @@ public sealed class LevelPausePanel : Component
 
     public bool IsWon { get; set; }
 
-    /// <summary>Freezes the game and shows the panel, with the present settings for sound and vibration.</summary>
     public void Open()
     {
         G.SetPause(true);

@@ -10,10 +10,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds after the crosshair appears in which it stays in place on the screen, because the camera is still moving into position.</summary>
+    /// <summary>After it appears, the crosshair keeps its place on the screen for this many seconds, because the camera is still moving.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Frames for which the crosshair stays in place at least, even if they take longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>The crosshair keeps this place for at least this many frames, even if they take longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower.</summary>

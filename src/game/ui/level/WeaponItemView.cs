@@ -44,7 +44,7 @@ public sealed class WeaponItemView : Component
             SetColor(Assets.Create(_colorAttributeTemplate, _colorContainer), mark);
     }
 
-    /// <summary>Shows how many bullets are left. After a shot, the text is larger for a moment. After the last bullet, the button shakes.</summary>
+    /// <summary>Shows how many bullets are left. The button shakes after the last one.</summary>
     public void SetActiveCount(int count, int magazine = 0)
     {
         int before = _count;

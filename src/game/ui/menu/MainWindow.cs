@@ -48,7 +48,7 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetActiveScreen(index);
     }
 
-    /// <summary>Fades the menu in.</summary>
+    /// <summary>Fades the menu in, while its elements slide into place.</summary>
     [NotForScripts]
     public void Appear(float seconds) =>
         FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()));

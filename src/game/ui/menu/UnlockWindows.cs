@@ -25,7 +25,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>Shows the progress toward a new weapon. Closes by itself, unless the progress is complete. Then the player has to tap a button.</summary>
+/// <summary>Shows the progress toward a new weapon. Closes by itself if the player has not earned the weapon yet.</summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {

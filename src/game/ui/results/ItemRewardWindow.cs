@@ -8,7 +8,7 @@ public enum RewardStatus
 
 public delegate void RewardWindowResult(RewardStatus status);
 
-/// <summary>Offers one item, which turns in a preview. SetCallback and SetItem have to be called before it is shown.</summary>
+/// <summary>Offers an item, and shows its 3D model. SetCallback and SetItem have to be called before the window opens.</summary>
 public sealed class ItemRewardWindow : ParameterlessWindow
 {
     const string Stage = "UI/ItemPreviews/RewardPreviewContainer";

@@ -148,7 +148,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         EndAppearing();
     }
 
-    /// <summary>Updates the buttons when the player opens a chest or buys energy in front of this window.</summary>
+    /// <summary>Updates the buttons, because the player can get equipment and energy while this window is open.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change)
     {
         ShowPin();
@@ -230,7 +230,7 @@ public sealed partial class WinWindow : ParameterlessWindow
             GameEventsService.MakeEvent(gameEvent);
     }
 
-    /// <summary>Pays the multiplied coins after a video. The most that can be paid at once is <see cref="uint.MaxValue"/>.</summary>
+    /// <summary>Pays the multiplied coins if the player has earned them with a video.</summary>
     void OnClickReward(bool received)
     {
         _reward.Object.SetActive(false);

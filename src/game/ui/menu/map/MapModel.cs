@@ -1,5 +1,5 @@
-// The model of a location in the menu. The model itself is a file of content/places. This class adds a plate for each level, dots on
-// the road between the plates, the player's figure, and a truck on the first part of the road.
+// Shows the model of a location on the map. The model is a file in content/places. This class adds the objects on its road: a plate for
+// each level, dots between the plates, the player's figure, and a truck.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;

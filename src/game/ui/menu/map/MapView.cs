@@ -155,7 +155,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Shows the last won level with its number, even if it has a boss. Only for a map that has no next level to play.</summary>
+    /// <summary>Shows the number of the last won level, even if it has a boss. Called only if the map has no next level to play.</summary>
     /// <param name="isPlayerHere">True to put the player's figure beside the level's plate.</param>
     public void SetLast(bool isPlayerHere)
     {
