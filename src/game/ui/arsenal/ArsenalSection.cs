@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. If the player's power has changed while the page was closed, the popup does not show this change.</summary>
+    /// <summary>Opens or closes the page. Changes of the player's power while the page is closed are not shown later.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap puts the weapon there
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap equips the weapon instead
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())
@@ -185,7 +185,7 @@ public sealed class ArsenalSection : Component
 
     void ShowInfo(InventoryItemView cell)
     {
-        bool isWorn = _equipment.Has(cell);         // asks for the cell, because an equal item may be equipped while this one is not
+        bool isWorn = _equipment.Has(cell);         // compares cells, not items: an equal item may be equipped while this one is not
         var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, !isWorn);
         window.SetEquipButtonClickAction(isWorn ? null : Equip);
         window.SetArrowActionClickAction((shown, arrow) =>
@@ -222,7 +222,7 @@ public sealed class ArsenalSection : Component
             ShowInfo(left[index >= 0 && index < left.Count ? index : 0]);
     }
 
-    /// <summary>Shows the next or the previous item. After the last item comes the first. Returns false if the current item is no longer in the list.</summary>
+    /// <summary>Shows the next or the previous item of the list. Returns false if the list no longer contains the current item.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
         int at = IndexOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);

@@ -18,7 +18,7 @@ public sealed class CharacterPowerPopup : Component
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 
-    /// <summary>Counts to the new value. If the last count has not ended, the new one continues from the number on the screen.</summary>
+    /// <summary>Counts to the new value. Starts at the number on the screen if the popup is still counting.</summary>
     public void Play(int newValue, int prevValue)
     {
         if (_isPlaying)

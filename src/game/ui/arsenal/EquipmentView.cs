@@ -11,7 +11,7 @@ public sealed class SlotData
     Tween? _shaking;
     Vector3 _size;
 
-    /// <summary>Starts or stops the pulsing of a slot that the player can choose for a new weapon.</summary>
+    /// <summary>Lets the slot pulse while the player can choose it for a new weapon.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))
@@ -68,7 +68,6 @@ public sealed class EquipmentView : Component
         RefreshSlots();
     }
 
-    /// <summary>Shows or hides the character.</summary>
     public void SetPreviewActive(bool isActive) => _ownerModel?.SetActive(isActive);
 
     public void Dispose() => _ownerModel?.Dispose();
@@ -109,7 +108,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether the player can take off an item. The last weapon in the slots that fit it has to stay.</summary>
+    /// <summary>Whether the player can take off an item. False for a weapon if all other slots that it fits are empty.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

@@ -153,7 +153,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         if (money > 0)
             Show(coins, money, UiText.Number(money));
 
-        // A price is red if the player cannot pay it.
         void Show(uint proto, int amount, string text) => _craftInfo.AddElement(Item.Make(proto, amount))
             .SetBottomText(G.Character.Inventory.GetTotalAmount(proto) < amount ? UiText.Colored("red", text) : text);
     }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The arsenal page. It opens after some levels, when the player has enough items to choose from.</summary>
+/// <summary>The arsenal page. It is locked during the first levels.</summary>
 public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
 {
     [Authored] ArsenalSection _arsenal = null!;

@@ -17,11 +17,11 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised when the bar has finished counting up, and when a full chest is shown.</summary>
+    /// <summary>Raised when the bar has finished counting up. If a full chest is shown without counting, raised at once.</summary>
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location.</summary>
-    /// <param name="gained">Points by which the bar counts up to its present value. Null shows this value at once.</param>
+    /// <param name="gained">Points that the chest has just received. The bar counts up by these points, or does not move if this is null.</param>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -1,4 +1,4 @@
-// A game of skill: an arrow swings over numbered sectors. When the player stops it, the number under the arrow multiplies his reward.
+// A game of skill: an arrow swings over numbered sectors. When the player stops the arrow, his reward is multiplied by the number under it.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -61,7 +61,6 @@ public sealed class HitGame : Component
 
     public void Stop() => IsPlaying = false;
 
-    /// <summary>Lets the arrow continue from where it was stopped.</summary>
     public void Continue() => IsPlaying = true;
 
     public void Show() => Transform.GetChild(0).Object.SetActive(true);

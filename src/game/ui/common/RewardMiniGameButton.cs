@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>Multiplies a reward for watching a video. An arrow swings over the factors, and a tap chooses the factor under the arrow.</summary>
+/// <summary>Offers a video that multiplies a reward. An arrow swings over the factors, and a tap chooses the factor under the arrow.</summary>
 public sealed class RewardMiniGameButton : RewardButton
 {
     [Authored] HitGame _miniGame = null!;
 
     int _shownPower = 1;
 
-    /// <summary>True if a touch has stopped the arrow, but has ended without a tap. The arrow then moves on.</summary>
+    /// <summary>True if the arrow has to continue, because the touch that stopped it has ended without a tap.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;

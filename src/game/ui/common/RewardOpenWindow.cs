@@ -9,7 +9,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
     [Authored] Transform _container = null!, _bigItemView = null!;
     [Authored] RewardItemView _template = null!;
 
-    /// <summary>Explains where the items come from, if the player does not expect them.</summary>
+    /// <summary>Explains why the player gets these items. Hidden unless <see cref="SetReason"/> is called.</summary>
     [Authored] Localize _reason = null!;
 
     readonly List<Item> _items = [];
@@ -71,7 +71,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
             Next();
     }
 
-    /// <summary>Updates the counters only after the window is closed, because the player should see them count up.</summary>
+    /// <summary>Updates the currency counters only after the window is closed, because the player should see them count up.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 
     void ShowNextItem()

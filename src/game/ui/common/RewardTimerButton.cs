@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Multiplies a reward for watching a video. The factor falls while the player hesitates.</summary>
+/// <summary>Offers a video that multiplies a reward. The factor falls while the player hesitates.</summary>
 public sealed class RewardTimerButton : RewardButton
 {
     [Authored] Image _timer = null!;
@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // last, because the countdown may start here and show these objects again
+        base.Begin();                   // last, because this can start the countdown, which shows the timer and the factor
     }
 
     protected override void OnCreated()

@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>Saves the point where the swipe began. If the swipe began on a button, this is where the finger touched the button.</summary>
+    /// <summary>Saves the point where the finger first touched the screen, even if this was on a button.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

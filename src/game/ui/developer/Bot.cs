@@ -5,12 +5,11 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>One test of the list, with its arguments and its result.</summary>
 public sealed class TestInfo
 {
     public ConfBotTest Config = new();
 
-    /// <summary>Values for the first arguments. The others have their default values. Each value is a string, an int, a float or a bool.</summary>
+    /// <summary>Each argument is a string, an int, a float or a bool. Arguments that are missing at the end of the list have default values.</summary>
     public List<object?> Args = [];
     public EnumResult Result;
     public bool IsActive = true;
@@ -42,7 +41,7 @@ public sealed class TestInfo
         return true;
     }
 
-    /// <summary>Converts the arguments from JSON values to the types in the test's record.</summary>
+    /// <summary>Converts arguments that were loaded as JSON values to the types that the test expects.</summary>
     internal void RestoreTypes()
     {
         for (int i = 0; i < Args.Count; i++)
@@ -107,7 +106,7 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
-    /// <summary>Loads the bot's record and the saved list of tests, unless they are loaded already.</summary>
+    /// <summary>Loads the bot's settings and the saved list of tests, unless they are loaded already.</summary>
     public void Prepare()
     {
         if (!IsInitiated)

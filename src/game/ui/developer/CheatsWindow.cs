@@ -36,7 +36,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -100;
 
-    /// <summary>Whether windows are visible. Hidden windows are only transparent, so the button that hides them can show them again.</summary>
+    /// <summary>Whether windows are visible. Hidden windows still react to taps, because one of them has the button that shows them again.</summary>
     public bool WindowEnable
     {
         get => _windowEnable;

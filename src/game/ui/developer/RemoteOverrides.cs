@@ -76,7 +76,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Lets the developer edit a copy of a remote setting. Saves the copy as soon as it is shown, even if nothing was edited.</summary>
+/// <summary>Lets the developer edit a copy of a remote setting. The copy is saved as soon as the setting is shown, even without changes.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;

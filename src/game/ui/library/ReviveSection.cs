@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Offers a second life as part of another window, until a short time has run out.</summary>
+/// <summary>The part of a window that offers a second life for a video. It disappears after a few seconds.</summary>
 public sealed class ReviveSection : Component
 {
     const float MAX_TIMER_TIME = 5, Rest = 0.3f, Fade = 0.3f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A button with a price, which also shows how much of this currency the player has.</summary>
+/// <summary>A button that shows its price, and how much of the price's currency the player has.</summary>
 public sealed class StockButton : Component
 {
     [Authored] Label _costText = null!;

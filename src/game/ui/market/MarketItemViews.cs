@@ -101,7 +101,7 @@ public sealed class MarketOfferView : MarketItemView
         return isInBag;
     }
 
-    /// <summary>Shakes the offer, because the player has too few coins.</summary>
+    /// <summary>Shakes the offer to show that the player cannot pay for it.</summary>
     public void OnItemCantBuy()
     {
         _shake?.Kill(complete: true);

@@ -70,7 +70,7 @@ public sealed class MarketUpgradeSectionView : Component
     }
 }
 
-/// <summary>Shows the weapon's values at the present level, and the gain of the next level.</summary>
+/// <summary>Shows the weapon's values with its market upgrades, and what the next upgrade adds.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
     /// <summary>Gains up to this value are not shown.</summary>
@@ -160,7 +160,7 @@ public sealed class MarketUpgradeLevelView : Component
             _items.Add(Assets.Create(_itemTemplate, _container));
     }
 
-    /// <param name="level">Counted from 0. Every player has level 0 from the start.</param>
+    /// <param name="level">Number of market upgrades that the player has bought for this type of weapon.</param>
     public void SetLevel(int level, bool isMax)
     {
         for (int i = 0; i < _items.Count; i++)
@@ -176,7 +176,7 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
-/// <summary>The button that buys the next level, with its price. It is disabled at the highest level.</summary>
+/// <summary>The button that buys the next market upgrade, with its price. It is disabled after the last upgrade.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;
@@ -197,7 +197,7 @@ public sealed class MarketUpgradeButtonSection : Component
         _upgradeButton.Interactable = priceItems.Count > 0;
     }
 
-    /// <summary>Shows the button for the highest level: disabled, and without a price.</summary>
+    /// <summary>Disables the button and removes the price, because the player has bought all upgrades.</summary>
     public void SetMaxView() => SetPrice([]);
 }
 

@@ -106,7 +106,6 @@ public sealed class MarketWindow : Component
 
     public Transform? GetTabTransform(int idx) => _tabs.GetOr(idx, null)?.GetButtonTransform();
 
-    /// <summary>Returns the index of the section that sells an item, or -1.</summary>
     public int GetSectionIdxWithItem(uint item) => _market.Sections.ToList()
         .FindIndex(section => section.Items.Exists(entry => entry is MarketOffer offer && offer.Config.offer.proto_id == item));
 
@@ -120,7 +119,7 @@ public sealed class MarketWindow : Component
         _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
     }
 
-    /// <summary>Updates the prices, because the player may now be able to pay for more.</summary>
+    /// <summary>Updates the offers, because the player may have received or spent coins.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change) => OpenSection?.SyncShopItemsView();
 
     MarketSectionView? OpenSection => _sections.GetOr(ActiveSection, null);
