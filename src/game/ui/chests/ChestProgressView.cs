@@ -17,7 +17,7 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised when the bar has finished counting up. If a full chest is shown without counting, raised at once.</summary>
+    /// <summary>Raised when the bar has finished counting up, or at once if a full chest is shown without counting.</summary>
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location.</summary>

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public readonly record struct ChallengeInfoData(string Term, uint Value, bool IsCompleted);
 
-/// <summary>Lists the tasks of a level. Each gives a star.</summary>
+/// <summary>Lists the tasks of a level. Each task gives a star.</summary>
 public sealed class ChallengesInfo : LayoutElementKeeper<ChallengeInfo, ChallengeInfoData>
 {
     public override ChallengeInfo AddElement(ChallengeInfoData data)

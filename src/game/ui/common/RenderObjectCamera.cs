@@ -14,7 +14,7 @@ public sealed class RenderObjectCamera : Component
     const int PictureSize = 256;
     const float SecondsOfTurn = 0.4f, Punch = 0.5f;
 
-    /// <summary>Metres between the models, so that each camera sees only its own.</summary>
+    /// <summary>Metres between two models. They are far apart because each camera should see only one model.</summary>
     const float ModelDistance = 50;
 
     /// <summary>Index of the only layer that the camera draws. Not a mask, in spite of the name.</summary>

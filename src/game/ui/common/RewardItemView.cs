@@ -8,12 +8,12 @@ public sealed class RewardItemView : Component
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
 
-    /// <summary>An additional icon, shown only for the currency that upgrades cost.</summary>
+    /// <summary>An additional icon, shown only for parts (the currency for upgrades).</summary>
     [Authored] SceneObject? _subIcon;
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
-    /// <summary>Shows only the power of equipment. <see cref="_statsText"/> shows its upgrade level, too.</summary>
+    /// <summary>Shows only the power of equipment, while <see cref="_statsText"/> also shows the level.</summary>
     [Authored] Label? _powerText;
 
     /// <summary>Enlarges a row of fewer than four items, because only four fill the width of the screen.</summary>

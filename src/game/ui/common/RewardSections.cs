@@ -1,4 +1,4 @@
-// Parts of reward windows: a button that offers more for watching a video, and a button that skips the offer. The skip button appears later.
+// Parts of reward windows: a button that offers more for watching a video, and a button that skips the video. The skip button appears a few seconds later.
 namespace Korvel.Vosk.Core;
 
 public enum EnumRewardResult

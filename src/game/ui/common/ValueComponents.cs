@@ -1,4 +1,4 @@
-// Components that react to a number, which another component sets.
+// Components that react when another component sets a number.
 namespace Korvel.Vosk;
 
 public enum Comparison

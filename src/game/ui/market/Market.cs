@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and a slot for such items is occupied, even if by a different item.</summary>
+    /// <summary>The player owns the item, and an equipment slot that fits it is occupied, even if by a different item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -87,7 +87,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Whether an equipment slot for such items is occupied, even if by a different item.</summary>
+    /// <summary>Whether an equipment slot that fits this item is occupied, even if by a different item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;

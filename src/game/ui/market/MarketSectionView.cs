@@ -75,7 +75,7 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    /// <summary>Whether the player has an item of this section that he has not equipped yet. Also updates the dots on all items.</summary>
+    /// <summary>Whether the player has an item of this section that he has not equipped yet. Also updates the dots that mark such items.</summary>
     public bool CheckForNewItem() => _items.Count(static item => item.IsNewItem()) > 0;
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;
