@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap equips the weapon instead of selecting the slot
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap puts the weapon into the slot instead
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())
