@@ -8,7 +8,7 @@ public enum EnumPlayButtonAction
     ON_DOWN,
 }
 
-/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready, and hidden if the advertising service is not running.</summary>
+/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready. Hidden if there is no advertising service.</summary>
 public class RewardButton : Component
 {
     [Authored] EnumPlayButtonAction _buttonAction;
