@@ -13,13 +13,10 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds after the menu has appeared in which missing icons are only drawn if they are visible. The menu needs the processors then.</summary>
+    /// <summary>Seconds between the appearance of the menu and the drawing of icons that no window shows. The menu needs the processors first.</summary>
     const float MenuSeconds = 1.5f;
 
-    /// <summary>
-    /// Each of these actions draws something once while a level loads, so that it does not cause a pause of up
-    /// to 100 ms in the fight. Without a graphics card, every new way to use a shader has to be compiled first.
-    /// </summary>
+    /// <summary>Actions that compile shaders while a level loads. Otherwise, the fight would freeze for up to 100 ms when it first needs them.</summary>
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
     int _quality;
@@ -166,7 +163,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. The first frame takes long, so it must not wait until the window closes.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. The first frame takes long, so it is drawn before the window closes.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)
@@ -186,7 +183,7 @@ public sealed unsafe class GameRenderer : IDisposable
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true, compacting: true);
     }
 
-    /// <summary>Draws the game as it is now, and saves that as an image file.</summary>
+    /// <summary>Draws the current state of the game into an image file.</summary>
     public void Save(string file, Vector2 size)
     {
         using var target = new Target(size, 0);

@@ -95,7 +95,7 @@ static unsafe class QualityChoice
             FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    /// <summary>Adjusts the resolution to the time that drawing takes. Without a graphics card, this time depends on what else the processors do.</summary>
+    /// <summary>Adjusts the resolution to the time that drawing takes.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();

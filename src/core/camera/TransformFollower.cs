@@ -64,7 +64,8 @@ public sealed class TransformFollower : Component
 
     public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
 
-    /// <summary>Sets the object to follow. With an instant transition, the follower jumps to the target at once, and the next update adds the offset.</summary>
+    /// <summary>Sets the object to follow.</summary>
+    /// <param name="instantTransition">True to jump to the target at once. The offset is added in the next update.</param>
     public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
     {
         _target = target;

@@ -26,7 +26,7 @@ public static partial class EasingFunction
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>Returns the number that an easing curve from start to end has reached. Returns value if ease is invalid.</summary>
+    /// <summary>Returns a number between start and end, according to an easing curve. If ease is invalid, returns the progress itself.</summary>
     /// <param name="value">The progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;

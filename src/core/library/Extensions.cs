@@ -43,7 +43,6 @@ public static partial class Extensions
     }
 
 
-    /// <summary>Returns a copy of the template with the same parent.</summary>
     public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
 
     public static void SetAlpha(this Image image, float alpha) => image.Color = image.Color.WithAlpha(alpha);

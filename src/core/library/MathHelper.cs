@@ -58,7 +58,7 @@ public static class MathHelper
         targetPosition + targetMoveDirection * (targetMoveSpeed
             * TimeForCatchUpToThePoint(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed));
 
-    /// <summary>Returns the vector from the pursuer to the point where it reaches the target. Its length is the distance.</summary>
+    /// <summary>Returns the vector from the pursuer's start to the point where the pursuer reaches the target.</summary>
     public static Vector3 CalculateMoveDirectionForCatchUp(
         Vector3 targetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed) =>
         CalculateTargetPositionForCatchUp(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed) - hauntingPoint;

@@ -72,7 +72,7 @@ public sealed class Loader : Singleton<Loader>, ILoader
     }
 }
 
-/// <summary>A progress bar with tips for the player, which change while he waits.</summary>
+/// <summary>A progress bar, with hints that change while the player waits.</summary>
 public sealed class LoaderView : Component
 {
     [Authored] float _initialValue;

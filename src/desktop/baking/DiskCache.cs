@@ -12,7 +12,7 @@ namespace Korvel.Desktop;
 
 static class DiskCache
 {
-    /// <summary>Increase it when new code creates something different from the same content. Files of older versions are then ignored.</summary>
+    /// <summary>Must be increased when new code creates something different from the same content, so that old files are ignored.</summary>
     const int Version = 3;
 
     const string Unfinished = ".unfinished";

@@ -18,8 +18,8 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlas
     }
 }
 
-/// <param name="later">Builds places that are not needed yet, on a thread of its own, so that these do not delay a level that is being loaded.</param>
-/// <param name="sketches">Builds simplified places (<see cref="Place.IsSketch"/>) on a thread of its own, so that these do not wait for complete ones.</param>
+/// <param name="later">Builds places that are not needed yet. It has its own thread, so that a level that is being loaded does not wait for them.</param>
+/// <param name="sketches">Builds simplified places (<see cref="Place.IsSketch"/>). It has its own thread, so that they do not wait for complete places.</param>
 sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the old version of a place after the quality has changed, in all lightings at once, because these share a texture.</summary>
+    /// <summary>Removes the old version of a place in all lightings at once, because they share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

@@ -45,7 +45,7 @@ sealed class Models : IDisposable
 
     /// <summary>Returns the mesh for the current shape of an object, or null until it is ready.</summary>
     /// <param name="isPlain">True for less detail in fire, and in objects that a figure holds or wears.</param>
-    /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears, because nobody misses their shadows.</param>
+    /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)

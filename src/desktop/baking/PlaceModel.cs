@@ -10,7 +10,7 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Increase it when places for computers without a graphics card are simplified in a new way. Old files in the cache are then ignored.</summary>
+    /// <summary>Must be increased when places for computers without a graphics card are simplified in a new way, so that old files are ignored.</summary>
     const int PlainVersion = 3;
 
     /// <summary>Number of rays that measure the light at each vertex. Simplified places have fewer, because they are needed soon.</summary>

@@ -37,9 +37,9 @@ sealed partial class Workshop(float share) : IDisposable
         }
     }
 
-    /// <summary>Does work on the other thread. Orders are finished in the order in which they were given.</summary>
+    /// <summary>Does work on the other thread, after all work that was requested earlier.</summary>
     /// <param name="make">Runs on the other thread, so it must not use objects of the running game.</param>
-    /// <param name="isWaitedFor">True if the game cannot go on without the result. This order, and those before it, then get nearly all processors.</param>
+    /// <param name="isWaitedFor">True if the game cannot go on without the result. Nearly all processors are then used until it is ready.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
         bool isTooCalm = _worker is { IsCalm: true } && !IsFight;

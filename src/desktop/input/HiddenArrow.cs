@@ -1,5 +1,5 @@
-// Measures how far the hand moves while the player aims and the mouse arrow is hidden. Before the arrow reaches an edge, where it would stop, it
-// jumps back to the middle. On a touch screen, with a pen or on a remote desktop, the arrow cannot jump, and stays where the player points.
+// Measures how far the hand moves while the player aims and the mouse arrow is hidden. At an edge, the arrow would stop, so it is moved
+// back to the middle. On a touch screen, with a pen or on a remote desktop, this is impossible: the arrow stays where the player points.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
@@ -12,10 +12,10 @@ sealed class HiddenArrow
 
     Vector2 _from, _to;
 
-    /// <summary>The latest jump to the middle, or null after the position of the mouse arrow has shown that the jump has happened.</summary>
+    /// <summary>The latest jump to the middle, or null if it is already part of <see cref="Jumps"/>.</summary>
     Jump? _jump;
 
-    /// <summary>The sum of all jumps back to the middle: how much further the hand has moved than the mouse arrow.</summary>
+    /// <summary>How much further the hand has moved than the mouse arrow, because the arrow has jumped back to the middle.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>

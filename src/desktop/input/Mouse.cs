@@ -114,7 +114,7 @@ sealed unsafe class Mouse
         else if (OperatingSystem.IsWindows())
             heard = WindowsButton.TakeWheel();
         float ahead = _wheelAhead + seen - heard;
-        bool hasMissed = ahead * heard < 0;     // the operating system has reported more steps than raylib
+        bool hasMissed = ahead * heard < 0;     // raylib has missed steps if its total is behind that of the operating system
         _wheelAhead = hasMissed ? 0 : ahead;
         return hasMissed ? seen - ahead : seen;
     }

@@ -77,7 +77,7 @@ static unsafe partial class X11Button
         return button >= 1 && button <= count ? meanings[button - 1] : button;
     }
 
-    /// <summary>Shows or hides the mouse arrow on the window that was pressed. Raylib's own function would lose the arrow outside the window.</summary>
+    /// <summary>Shows or hides the mouse arrow. With raylib's own function, the game would miss movements outside the window during a drag.</summary>
     public static void ShowArrow(bool shows)
     {
         if (!shows)
@@ -108,7 +108,7 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors of this class's own connection, which would end the program. They occur if a window closes at the wrong moment.</summary>
+    /// <summary>Ignores errors of this class's own connection, for example if a window has just closed. They would end the program.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 

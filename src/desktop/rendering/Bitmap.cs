@@ -76,7 +76,6 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         writer.WriteArray(bitmap.Pixels);
     }
 
-    /// <summary>Copies this image into the pixels of a larger one.</summary>
     public void CopyTo(byte[] larger, int largerWidth, int x, int y)
     {
         int depth = Depth, row = Width * depth;

@@ -50,7 +50,7 @@ sealed partial class DrawListBuilder
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
         : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
-    /// <summary>Removes lightings that are not needed, because each sky takes 11 MB of graphics memory. If needed again, they are loaded from disk.</summary>
+    /// <summary>Removes lightings that are not needed, because the sky of each takes 11 MB of graphics memory.</summary>
     void ForgetLights(PlaceList list)
     {
         string?[] needed = [Studio, list.Light?.Light, list.FormerLight?.Light, list.Biome?.Light, list.Biome?.Sky,

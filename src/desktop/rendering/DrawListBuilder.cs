@@ -10,7 +10,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a fraction of the circle's usual radius.</summary>
+    /// <summary>Limits how far ahead of the camera the centre of the circle with shadows lies, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this fraction of its radius.</summary>
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Whether the world can be shown. At the start, returns false until everything except distant places is ready. The world then fades in.</summary>
+    /// <summary>Returns false until the models, the sky and the nearest place are ready for the first time. Then makes the world fade in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -201,7 +201,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     void ReadBiome(BiomeLight biome)
     {
-        const float shares = 3;                     // the fog reaches 95 % of its density after three times the distance in FogReach
+        const float shares = 3;                     // at three times the distance in FogReach.Y, the fog has 95 % of its highest density
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
         DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);

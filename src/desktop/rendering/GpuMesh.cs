@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // a place with a sieve is only drawn with _keptIndices
+            yield break;                // such a place is drawn only with _keptIndices, the triangles that the sieve has found visible
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -88,7 +88,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
 
-    /// <summary>Creates a buffer for indices. OpenGL connects it to the active vertex array, so the array of this mesh has to be activated first.</summary>
+    /// <summary>Creates a buffer for indices, and connects it to the vertex array of this mesh.</summary>
     uint NewIndices(int count, bool isChanging)
     {
         Rlgl.EnableVertexArray(_vertexArray);
@@ -113,7 +113,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     public static Parts OfPlace(Mesh mesh, Cell[] cells)
     {
-        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // only places for computers without a graphics card have such cells
+        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // only without a graphics card, places have cells in two forms
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 

@@ -76,7 +76,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         former.Dispose();           // after creating the new painter, so that shaders that both use stay compiled
     }
 
-    /// <summary>Creates the texture of <see cref="Nothing"/>, and draws what cameras may need in a fight, so that all shaders are compiled before it.</summary>
+    /// <summary>Creates the texture of <see cref="Nothing"/>, and compiles the shaders that cameras may need in a fight.</summary>
     public void Rehearse()
     {
         if (!_drawn.ContainsKey(Nothing))

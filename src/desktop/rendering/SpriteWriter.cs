@@ -1,5 +1,5 @@
 // Draws muzzle flashes, tracers, dust and snow as soft images (sprites) that face the camera. content/effects.txt defines the sprites of each
-// effect. Nothing is stored between frames: where a sprite is follows from the age of the effect and from random numbers that stay the same.
+// effect. Nothing is stored between frames: the position of a sprite is calculated from the age of the effect and from fixed random numbers.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Recipe = Korvel.Engine.SpriteRecipe;
@@ -163,17 +163,14 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>
-    /// Sprites near the camera fade, so that they do not cover the screen. Returns the distance at which a sprite is
-    /// invisible, and the one from which it has its full strength. Both are 0 if the sprite does not fade.
-    /// </summary>
+    /// <summary>Returns the distances from the camera at which a sprite is invisible and at which it is fully visible. Both are 0 if it does not fade.</summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            // If the camera looks down, smoke already begins to fade at a greater distance.
+            // The further the camera looks down, the greater the distance at which smoke begins to fade.
             SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),

@@ -116,7 +116,7 @@ sealed unsafe class WorldPainter : IDisposable
         return true;
     }
 
-    /// <summary>Draws things that may first appear in a fight, so that all shaders are compiled before it. The next frame covers them.</summary>
+    /// <summary>Compiles the shaders for outlines and smooth edges, by drawing with them. The next frame covers the result.</summary>
     public void Rehearse()
     {
         if (_target == null)

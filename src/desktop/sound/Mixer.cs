@@ -26,13 +26,13 @@ sealed class Mixer
     /// <summary>Factor for the volume of everything. It makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>
     const float Level = 0.84f;
 
-    /// <summary>Seconds in which sounds change to slow motion and back.</summary>
+    /// <summary>Seconds that sounds take to change to slow motion, or back.</summary>
     const float PaceChange = 0.06f;
 
     /// <summary>Frequency in Hz above which sounds are muffled in slow motion.</summary>
     const float DullBorder = 700;
 
-    /// <summary>Volume of other sounds, from 0 to 1, above which music does not get any quieter.</summary>
+    /// <summary>Volume of other sounds, from 0 to 1, at which music is at its quietest.</summary>
     const float Loud = 0.35f;
 
     sealed class Voice

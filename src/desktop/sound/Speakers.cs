@@ -1,5 +1,5 @@
-// Plays the game's sounds. They are created or loaded on other threads during the start. If a sound is not ready when the
-// game plays it, it is skipped, but music begins as soon as it is ready. Without a sound device the game is silent.
+// Plays the game's sounds, which are created or loaded on other threads during the start.
+// The game skips a sound that is not ready yet, but music begins as soon as it is ready.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -101,7 +101,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         return calling.Join(milliseconds);
     }
 
-    /// <summary>Whether the computer seems to have a sound device. On Linux without one, trying to open it would fill the terminal with errors.</summary>
+    /// <summary>Whether the computer seems to have a sound device. On Linux, trying to open a missing device would fill the terminal with errors.</summary>
     static bool MayHaveDevice()
     {
         if (!OperatingSystem.IsLinux() || Directory.Exists("/dev/snd"))
@@ -123,8 +123,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     }
 
     /// <summary>
-    /// Creates all sounds on threads of their own. If this used the thread pool, Parallel.For in other
-    /// code would have to wait for the sounds, and the window would freeze for seconds at the first start.
+    /// Creates all sounds on threads of their own. In the thread pool, they would delay Parallel.For
+    /// in other code, and the window would freeze for seconds at the first start.
     /// </summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {

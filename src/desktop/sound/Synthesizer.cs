@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 /// <param name="takes">The samples of each variation, left and right in turn. short.MaxValue stands for the volume <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
-    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. Shots exceed it, and the mixer compresses them.</summary>
+    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. Shots are louder than 1, and the mixer compresses them.</summary>
     public const float Headroom = 2;
 
     public short[][] Takes => takes;
@@ -19,7 +19,7 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Increase it when new code makes a different sound from the same recipe, so that old files in the cache are ignored.</summary>
+    /// <summary>Must be increased when new code makes a different sound from the same recipe, so that old files in the cache are ignored.</summary>
     public const string Version = "2";
 
     /// <summary>Samples after which values that change slowly are calculated again.</summary>

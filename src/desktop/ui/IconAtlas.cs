@@ -21,7 +21,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>Icons above this size are drawn with twice the resolution. In content/icons.txt, their size is the width instead of the height.</summary>
+    /// <summary>Sizes in content/icons.txt are heights in pixels. Above this value, they are widths, and the icon is drawn with twice the resolution.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -30,12 +30,11 @@ sealed class IconAtlas : IDisposable
     /// <summary>Pieces of the texture that are copied to the graphics card per frame while the first loading screen is visible; later, only one.</summary>
     const int PiecesWhileLoading = 8;
 
-    /// <summary>Screen width in pixels below which icons are half as large if there is no graphics card, because copying all 50 MB would take long.</summary>
+    /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
     const int SmallScreen = 700;
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
-    /// <param name="Picture">The texture with its mipmaps.</param>
     sealed record Atlas(string[] Names, TexturePart[] Parts, Mipmaps Picture);
 
     readonly Dictionary<string, TexturePart> _parts = [];

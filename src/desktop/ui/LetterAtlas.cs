@@ -14,7 +14,7 @@ readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, fl
 sealed class LetterAtlas
 {
     const int LineHeight = 72;      // pixels of the texture
-    const int Margin = 12;          // pixels around each letter, which is also the largest distance in the texture
+    const int Margin = 12;          // empty pixels around each letter; the texture contains distances up to this value
     const int Fine = 4;             // letters are first drawn larger by this factor, so that the distances are exact
     const int Spread = 3;           // pixels of the larger letter by which its strokes are widened on each side
     const int Size = 2048;
@@ -118,7 +118,7 @@ sealed class LetterAtlas
     }
 
     /// <summary>
-    /// Returns, for each pixel, the square of the distance to the nearest pixel with ink, or without ink if wanted is false.
+    /// Returns the squared distance from each pixel to the nearest pixel with ink, or without ink if wanted is false.
     /// Works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
     /// </summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)

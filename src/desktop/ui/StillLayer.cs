@@ -73,7 +73,6 @@ sealed unsafe class StillLayer : IDisposable
         Rlgl.DisableScissorTest();
     }
 
-    /// <summary>Draws the layer over the content of the framebuffer.</summary>
     public void Draw()
     {
         int count = 0;
