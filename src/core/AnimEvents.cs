@@ -1,6 +1,6 @@
 namespace Korvel.Util;
 
-/// <summary>Collects the events of an animation, such as a footstep. Each stays for a whole tick, so code that looks once per tick gets all events.</summary>
+/// <summary>Collects the events of an animation, such as a footstep. Each event stays in the list for a whole tick.</summary>
 public sealed class AnimEvents : Component
 {
     int _oldAnimEventsAmount;

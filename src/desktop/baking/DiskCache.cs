@@ -119,7 +119,7 @@ static class DiskCache
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
     }
 
-    /// <summary>Returns the hash of a content file. Each is calculated only once, because hundreds of results depend on the same files.</summary>
+    /// <summary>Returns the hash of a content file. Each hash is calculated only once, because hundreds of results depend on the same files.</summary>
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;

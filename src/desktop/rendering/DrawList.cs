@@ -104,7 +104,7 @@ sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
 
-    /// <summary>The mesh that casts the shadow. It may have fewer triangles than Mesh; null means no shadow.</summary>
+    /// <summary>The mesh that casts the shadow. It may have fewer triangles than Mesh. Null if the model has no shadow.</summary>
     public GpuMesh? Shadow { get; set; }
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }

@@ -106,7 +106,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer outside the window. If it has several samples per pixel, its content must be copied to one with a single sample before <see cref="Read"/>.</summary>
+/// <summary>A framebuffer outside the window. With several samples per pixel, it cannot be read: copy it to one with a single sample first.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer

@@ -163,7 +163,7 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>Returns the distances from the camera at which a sprite is invisible and at which it is fully visible. Both are 0 if it does not fade.</summary>
+    /// <summary>Returns the distances from the camera at which a sprite is invisible, and fully visible. Both are 0 if it does not fade.</summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)

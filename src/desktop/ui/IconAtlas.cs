@@ -27,7 +27,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that are copied to the graphics card per frame while the first loading screen is visible; later, only one.</summary>
+    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one piece per frame.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
@@ -73,7 +73,7 @@ sealed class IconAtlas : IDisposable
     }
 
     /// <summary>Draws the next missing icon. Call it once per frame, but not while the frame is being drawn. Returns false if there is nothing to do.</summary>
-    /// <param name="isBusy">True during a fight or while the menu appears, which need the processors. Only icons that a window shows are drawn then.</param>
+    /// <param name="isBusy">True to draw only icons that a window shows, because a fight or the menu needs the processors.</param>
     public bool Continue(bool isBusy)
     {
         if (_drawing == null)
