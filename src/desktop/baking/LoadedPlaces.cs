@@ -34,7 +34,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Graphics memory for visible places in other lightings. It is reserved before a fight, because that takes long enough to interrupt one.</summary>
+    /// <summary>Graphics memory for visible places in other lightings. It is reserved before a fight, so that the fight does not freeze.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
     /// <summary>Graphics memory for the paint on walls and ground, in places that appear later.</summary>

@@ -88,7 +88,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         }, 1000);
     }
 
-    /// <summary>Calls a function of the sound device, and returns whether it ends in time. On Linux, such a function may hang, but the game must go on.</summary>
+    /// <summary>Calls a function of the sound device. Returns false if it does not end in time: on Linux, such functions sometimes hang.</summary>
     static bool Ends(Action call, int milliseconds)
     {
         if (!OperatingSystem.IsLinux())

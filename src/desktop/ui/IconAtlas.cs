@@ -27,7 +27,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one piece per frame.</summary>
+    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
