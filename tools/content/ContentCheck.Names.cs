@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that the record with this name may have. Null if every class is allowed, or if it is not the name of a record.</param>
+    /// <param name="record">The classes that the record with this name may have. Null if every class is allowed, or if it is no name of a record.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);

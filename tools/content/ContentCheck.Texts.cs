@@ -8,7 +8,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>The most missing texts that one message lists, because a new language lacks hundreds.</summary>
+    /// <summary>The number of missing texts that a message names. A new language lacks hundreds.</summary>
     const int MostNamed = 20;
 
     void ReadTexts()

@@ -276,7 +276,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports misspelt children of an object with "use". The game would add new objects, instead of changing those of the template.</summary>
+    /// <summary>Reports misspelt children of an object that is copied from a template ("use"). The game would add them as new objects.</summary>
     /// <param name="model">The object of the template that this node changes, or null if the node adds a new one.</param>
     void LookForStrangeParts(string file, YamlMappingNode node, Transform? model)
     {

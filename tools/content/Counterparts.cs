@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Finds weapons without a script whose damage is never used, because the unit's scripts neither name the weapon nor call damage.Of.</summary>
+    /// <summary>Checks that the damage of a weapon without a script is used: the unit's scripts have to name the weapon or call damage.Of.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // The script of an enemy, a weapon or another record may run in any level, and report progress for the level's stars.
+        // Stars can also be won through the script of an enemy or a weapon, not only through the script of the level.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

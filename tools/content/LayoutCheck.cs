@@ -103,7 +103,7 @@ public sealed partial class LayoutCheck
             Fault(spot, "is below the floor");
         else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
             Fault(spot, "is off the ground");
-        // A spawner may be inside a wall, because enemies can come out of a hut.
+        // Enemies can come out of a hut, so a spawner may be inside a wall.
         else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
             Fault(spot, $"is inside \"{wall.Object.Name}\"");
         else
@@ -158,7 +158,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces an opponent. The unit in the cover looks in the direction of the cover, and so does the camera.</summary>
+    /// <summary>Checks that a cover faces an opponent. A unit in cover looks where the cover faces, and so does the camera.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;

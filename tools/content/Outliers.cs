@@ -25,7 +25,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>The limit for similar numbers, and the factor within which numbers count as similar.</summary>
+    /// <summary>If the other numbers are similar (they differ by less than the factor Similar), the lower limit LimitIfSimilar applies.</summary>
     const float LimitIfSimilar = 4, Similar = 3;
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
@@ -42,7 +42,7 @@ sealed partial class Outliers(Problems problems)
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>All numbers in the order of the files, grouped by their field and the kind of record that has it.</summary>
+    /// <summary>The numbers of each kind, in the order of the files. The key names the kind of record and the field.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
     /// <summary>Values that were read already. A value that another record copies is not counted again.</summary>
@@ -65,7 +65,7 @@ sealed partial class Outliers(Problems problems)
     void Compare(List<Found> kind, Direction direction)
     {
         var sorted = kind.OrderBy(direction.ReachOf).ToList();
-        // Rows of design data are similar to the rows around them. Numbers in drawings and sounds are not.
+        // In design data, neighbouring rows have similar numbers. In drawings and sounds, they do not.
         bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
         if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
             return;

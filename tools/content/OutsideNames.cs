@@ -41,7 +41,7 @@ static class ScriptNames
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // A string with a slash can only be a template, a text or an icon, even if nothing says how it is used.
+        // Unless the parameter says more, a string with a slash is the name of a template, a text or an icon.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 

@@ -174,7 +174,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // the pose is reported instead of the movement
+            _broken.Add(move.Word);         // the fault of the pose was reported already
         else
             BodyMove.Read(move.Word);
     }
@@ -259,7 +259,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return entry;
     }
 
-    /// <summary>Reports unknown lines and repeated ones, which the game would ignore.</summary>
+    /// <summary>Reports lines that are unknown or repeated. The game would ignore them.</summary>
     static void Knows(TableLine entry, string what, HashSet<string> words)
     {
         var seen = new HashSet<string>();

@@ -59,7 +59,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
                 found(new("name of a color", $"{key}", file, (int)key.Start.Line), null);
                 found(new("color", $"{value}", file, (int)value.Start.Line), null);
             }
-        // A string with an "@" names a record. Resources are written with an "@", too, but their fields are not strings.
+        // In a field of type string, "@" begins the name of a record. In other fields, it begins the name of a resource.
         if (kind.Length == 0 && node is YamlScalarNode { Value: ['@', ..] } && TypeOf(member) == typeof(string))
             kind = "record";
         if (kind.Length > 0)

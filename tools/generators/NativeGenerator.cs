@@ -252,7 +252,7 @@ namespace Korvel.Generators
             /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns the code that converts the object whose member a script uses. If the object is null, the error names the member.</summary>
+            /// <summary>Returns the code that converts the value before the dot to a C# object. If the value is null, the error names the member.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";

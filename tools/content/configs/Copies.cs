@@ -30,7 +30,7 @@ static class Copies
         CheckLoot(data);
     }
 
-    /// <summary>Looks for two records with the same icon, template or sound. Levels, enemies' weapons, and three or more records may share them.</summary>
+    /// <summary>Warns if exactly two records have the same icon, template or sound. If more records share one, that is probably intended.</summary>
     static void CheckLooks(DesignData data)
     {
         var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0 && !MayShare(entry.Record));

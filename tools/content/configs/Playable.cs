@@ -67,7 +67,7 @@ public sealed class Playable(DesignData data)
                     inner.Add(next);
     }
 
-    /// <summary>Checks that there are enough levels to win the reward. Each reward begins when the one before it is complete.</summary>
+    /// <summary>Checks that the campaign has enough levels to earn this reward and all rewards before it.</summary>
     void CheckLevelReward(Entry at, ConfLevelReward reward)
     {
         var before = data.All<ConfLevelReward>().TakeWhile(other => other != reward);
@@ -145,7 +145,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // The next three methods return true if a file that they need cannot be read, so that only this file is reported.
+    // If a file that the next three methods need cannot be read, they return true. Then only the file is reported.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -345,7 +345,7 @@ public sealed class Playable(DesignData data)
     }
 
     /// <summary>Finds records that the player can never get or meet, because no record, script or code refers to them.</summary>
-    /// <param name="texts">Strings in scripts and code. One that ends in "_" or "/" stands for all records whose names begin with it.</param>
+    /// <param name="texts">Strings in scripts and code. A string that ends in "_" or "/" stands for all records whose names begin with it.</param>
     public void CheckGifts(ICollection<string> texts)
     {
         if (!data.IsWhole)

@@ -143,7 +143,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Never finds "start", because the game does not run the functions that scripts pass to it.</summary>
+    /// <summary>Finds a native function in any namespace. Scripts cannot use "start", because the game would never run the started function.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -126,7 +126,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>Analyzes the object or list that contains a target. Functions in it are called only once, even if the target is read and written.</summary>
+    /// <summary>Analyzes the object or list that an assignment changes. Functions in it are called only once, even if the old value is also read.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="wanted">The expected type, or null. It decides the type of an empty list, and the enumeration of a name such as BOSS.</param>
+    /// <param name="wanted">The expected type, or null. It is needed for an empty list, and for a member of an enumeration, such as BOSS.</param>
     Value Analyze(Expression expression, IType? wanted)
     {
         var value = expression switch

@@ -17,7 +17,7 @@ sealed partial class FunctionCompiler
         /// <summary>Whether a break, a return or an error can end the loop.</summary>
         public bool IsLeft { get; set; }
 
-        /// <summary>The deferred code of all rounds, as a list of functions. They run when the code around the loop ends. Null if there is none.</summary>
+        /// <summary>The hidden variable with a list of functions: the deferred code of all rounds. Null if nothing is deferred.</summary>
         public Local? Deferred { get; set; }
     }
 
@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop around the current statement in the same parallel branch, or null. It keeps the deferred code of all loops inside.</summary>
+    /// <summary>The outermost loop around the current statement in this parallel branch, or null. Collects the deferred code of inner loops, too.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
@@ -189,7 +189,7 @@ sealed partial class FunctionCompiler
 
     bool IsUnchanged(Expression condition, Statement body) => AskedIn(condition) is { } asked && !Assigned(body).Exists(asked.Contains);
 
-    /// <summary>Whether a condition compares the time. The time does not change before the script waits, even if the loop calls functions.</summary>
+    /// <summary>Whether a condition compares the time, which changes only while the script waits.</summary>
     static bool AsksClock(Expression asked) => asked switch
     {
         CallExpression { Function: NameExpression { Name: "Time" } } => true,
@@ -197,7 +197,7 @@ sealed partial class FunctionCompiler
         _ => false,
     };
 
-    /// <summary>Returns the variables of a condition that uses only local numbers, texts and bools. Otherwise returns null.</summary>
+    /// <summary>Returns the variables in a condition, or null if the condition uses anything except local numbers, texts and bools.</summary>
     List<Local>? OwnNumbers(Expression asked) => asked switch
     {
         NumberLiteral or TextLiteral or BoolLiteral => [],
@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // Until the script waits, a native function returns the same value again, unless the value is random.
+            // A native function returns the same value in every round, unless the script waits or the value is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -468,7 +468,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>Compiles code that runs when the function or parallel branch ends. In a loop, each round adds such code as a function to a list.</summary>
+    /// <summary>Compiles code that runs when the function or parallel branch ends. In a loop, the code runs once for each round.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // The machine takes a jump to the first instruction behind the group for the end of a branch. So an instruction without effect comes first.
+            // A jump to the first instruction after the group only ends a branch. With an instruction without effect here, jumps can leave the group.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

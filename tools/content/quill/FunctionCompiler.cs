@@ -75,7 +75,7 @@ sealed partial class FunctionCompiler
 
     int _slots, _mostSlots;
 
-    /// <summary>The number of slots that are not used again, because deferred code runs at the end and may need their variables.</summary>
+    /// <summary>Slots below this number are not used again: deferred code runs at the end, and may need their variables.</summary>
     int _keptSlots;
 
     public FunctionCompiler(ModuleCompiler module, FunctionNode node, FunctionCompiler? around = null)
