@@ -11,7 +11,7 @@ sealed class Blows
     float _time, _health;
     Entity _wait;
 
-    /// <summary>The most health that was lost within half a second, as a part of full health (0 to 1).</summary>
+    /// <summary>The most health that was lost within half a second. 1 is full health.</summary>
     public float Worst { get; private set; }
 
     /// <summary>The hits that <see cref="Worst"/> adds up, such as "gunner 12, sniper 30": the attackers, and their damage in percent of full health.</summary>

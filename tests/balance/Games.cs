@@ -50,7 +50,7 @@ static class Games
     }, firstSeed: 0);
 
     /// <summary>Fights until the level ends. After each frame, the player gets his full health back, so that he survives.</summary>
-    /// <param name="look">Gets the part of full health that was lost in a frame, from 0 to 1.</param>
+    /// <param name="look">Called after each frame with the health that was lost in it. 1 is full health.</param>
     /// <returns>The length of the fight in seconds.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)
     {

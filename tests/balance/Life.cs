@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, in which levels can be lost, and simulates how players go on afterwards. Other tests use the saved games.</summary>
+/// <summary>Plays whole campaigns, and simulates the evenings after them. Other commands use the saved games.</summary>
 static class Life
 {
     /// <summary>The number of tries in a level after which the player survives everything, so that his campaign goes on.</summary>
@@ -16,7 +16,7 @@ static class Life
     /// <summary>Seconds that a victory or a defeat takes in addition to the fight.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    /// <param name="isOver">True to skip the campaigns, and only simulate what follows. Needs the saved games of an earlier run in the folder.</param>
+    /// <param name="isOver">True to simulate only the evenings after the campaign. Needs the saved games of an earlier run in the folder.</param>
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);

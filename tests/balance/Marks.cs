@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 static class Marks
 {
     const float Half = 0.06f,       // half the width of a mark, in metres
-        Near = 0.02f,               // the largest gap between a mark and the wall that players cannot see, in metres
+        Near = 0.02f,               // metres between a mark and the wall; a smaller gap cannot be seen
         Above = 0.1f;               // metres in front of the mark at which the search for the wall begins
 
     public static int Run(int[] levels)

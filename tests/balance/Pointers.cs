@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Checks that a shot at the middle of each sign hits the object that the sign belongs to.</summary>
 static class Pointers
 {
-    /// <summary>The part of all frames in which the shot has to hit. In the others, an enemy may run through the line of fire.</summary>
+    /// <summary>The share of frames in which the shot has to hit. In the others, an enemy may run through the line of fire.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)

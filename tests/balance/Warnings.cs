@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how long the player can see that an enemy aims before it shoots. The sign is a glint, a laser, a lamp or a ring.</summary>
 static class Warnings
 {
-    /// <summary>Seconds that a player needs to hide.</summary>
+    /// <summary>Seconds that a player needs to get into cover after a sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
     /// <summary>Seconds without a sign or a shot after which the next sign or shot belongs to a new attack.</summary>

@@ -106,7 +106,6 @@ partial class GameDriver
         unit.Get<ecs.DamageResolver>().Resolver!.Execute(unit.ToVal(G.VM), Unit.ToVal(G.VM), data).Release();
     }
 
-    /// <summary>Restores the player's full health. If this is done in every frame, he survives everything.</summary>
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
 
     /// <summary>The abilities for which the player has enough charge.</summary>
@@ -158,7 +157,7 @@ partial class GameDriver
         if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a shield belongs to the enemy's model, but protects the enemy
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // an enemy's own shield counts as a wall
             && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 

@@ -186,7 +186,6 @@ sealed partial class GameDriver : IDisposable
         PlayOperation(card);
     }
 
-    /// <summary>Begins an operation from the menu.</summary>
     /// <param name="card">The name of the operation's card in the menu, such as "LongWatch".</param>
     public void PlayOperation(string card)
     {

@@ -227,7 +227,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Whether the bot aims at the head after the crosshair has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
 
-    /// <summary>Whether the bot uses abilities: the medkit if a third of its health is lost, and others against two or more enemies.</summary>
+    /// <summary>Whether the bot uses abilities: the medkit below two thirds of full health, other abilities against two or more enemies.</summary>
     public bool UsesAbilities { get; init; }
 
     void UseAbility()
@@ -245,7 +245,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Takes the second weapon while the first one would have to reload, and the first one again during the next run.</summary>
+    /// <summary>Changes to the second weapon instead of reloading the first one. Changes back while the player runs.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;

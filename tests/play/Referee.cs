@@ -187,7 +187,7 @@ sealed class Referee
             var body = hit.Collider!.GetComponentInParent<UnitModelController>();
             if (ReferenceEquals(body, own))
                 continue;
-            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a shield belongs to the enemy's model, but protects the enemy
+            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // an enemy's own shield counts as a wall
                 return default;
             var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
             return enemy;

@@ -10,10 +10,10 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>The opacity below which a text is nearly gone, and covers nothing.</summary>
     const float Readable = 0.4f;
 
-    /// <summary>Two texts count as covering each other if this part of the smaller one is covered.</summary>
+    /// <summary>The share of the smaller text that has to be covered. Less does not count.</summary>
     const float Covered = 0.15f;
 
-    /// <summary>The height of capital letters, as a part of the text size.</summary>
+    /// <summary>The height of capital letters, relative to the text size.</summary>
     const float Capitals = 0.6f;
 
     readonly record struct Word(string Text, Matrix3x2 Place, Vector2 Low, Vector2 High);
@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>The measured time in seconds. Only frames with damage numbers, similar texts or covered texts count.</summary>
+    /// <summary>Seconds in which floating texts, such as damage numbers, or covered texts were visible.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>
