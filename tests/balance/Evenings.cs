@@ -70,7 +70,7 @@ sealed class Evenings(int seed)
         Give(EnumStock.MONEY, coins);
     }
 
-    /// <summary>Gives the player what operations.quill gives for an operation that he has won before.</summary>
+    /// <summary>Gives the reward for winning an operation again. It has to be the same as in operations.quill.</summary>
     static void WinOperation(ConfSpecialOperation operation)
     {
         Give(EnumStock.MONEY, operation.coins / 4);

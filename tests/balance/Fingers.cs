@@ -163,7 +163,7 @@ static class Fingers
         {
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
-            Journey.DelaySeason(copy);              // or a new season could begin at the next start, which would look like a fault
+            Journey.DelaySeason(copy);              // a new season at the next start would look like a fault
             _killed = _windows;
             _kills.Add((copy, _windows, Everything()));
         }

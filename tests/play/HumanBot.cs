@@ -111,7 +111,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return _target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed);
     }
 
-    /// <summary>Counts the seconds for which the bot aims at a barrel or a similar object. Returns true when it should choose another target.</summary>
+    /// <summary>Counts the seconds for which the bot aims at a barrel or a similar object. Returns true when the bot should choose another target.</summary>
     bool HasTriedEnough()
     {
         if (!AimsAtObject || _redParts.Contains(_target))

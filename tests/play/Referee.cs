@@ -129,7 +129,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>Whether the object blocks all units. False for the shield of an enemy, for vehicles, and for objects that have fallen down.</summary>
+    /// <summary>Whether the object blocks all units. False for the shield of an enemy ("Door"), for vehicles, and for objects that have fallen down.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;

@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same string. For events between scripts, there is nothing else to check.</summary>
+    /// <summary>Whether another line in the scripts has the same string: one line sends an event, and another one receives it.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));

@@ -98,7 +98,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Checks that scripts stop every looping sound, which would never end by itself, and that they stop no other sound.</summary>
+    /// <summary>Checks that scripts stop every looping sound, and no other. Looping sounds never end by themselves.</summary>
     void CheckLoopsAreStopped(SoundPack pack)
     {
         var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();

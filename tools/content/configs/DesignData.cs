@@ -109,7 +109,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records without an "id" that saved games can refer to. If such a record were renamed, players would lose the item.</summary>
+    /// <summary>Reports records that saved games can refer to, but that have no "id". If such a record were renamed, players would lose the item.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -290,7 +290,7 @@ public sealed partial class DesignData
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>Checks that rows are in order. Only the first wrong row of each field is reported, because those after it may be right.</summary>
+    /// <summary>Checks that rows are in order. Only the first wrong row of each field is reported, because it can make the rows after it look wrong.</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))

@@ -6,7 +6,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 namespace Korvel.Content;
 
 /// <summary>
-/// Finds valid records that would spoil the game together: a star that cannot be won, an enemy that nothing can hurt. The limits of single
+/// Finds records that are valid alone, but do not fit together: a star that cannot be won, an enemy that nothing can hurt. The limits of single
 /// fields are in records.schema instead.
 /// </summary>
 public sealed class Playable(DesignData data)
@@ -53,7 +53,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, field, $"this would give nothing: {empty.Name} is empty");
     }
 
-    /// <summary>Checks that a loot table does not contain itself, and that its rows with a weight can be drawn.</summary>
+    /// <summary>Checks that a loot table does not contain itself, and that it has an amount if its rows have weights.</summary>
     void CheckLoot(Entry at, ConfLootSheet sheet)
     {
         if (sheet.amount == 0 && sheet.items.Exists(static row => row.weight > 0))

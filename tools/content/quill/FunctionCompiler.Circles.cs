@@ -31,7 +31,7 @@ sealed partial class FunctionCompiler
     IEnumerable<(Position Position, FuncSymbolScript Function)> CalledAlways() =>
         Always(_node.Body).Where(_called.ContainsKey).Select(call => (call.Position, _called[call]));
 
-    /// <summary>Returns the calls that happen in every run. Those in branches and loops, or after a possible return, may not happen.</summary>
+    /// <summary>Returns the calls that happen in every run. Leaves out calls in branches and loops, and after a possible return.</summary>
     static IEnumerable<CallExpression> Always(Statement statement) => statement switch
     {
         BlockStatement block => UpToFirstExit(block.Body).SelectMany(Always),
@@ -63,7 +63,7 @@ sealed partial class FunctionCompiler
         _ => [],
     };
 
-    /// <summary>Whether the function may end within a statement.</summary>
+    /// <summary>Whether a statement may end the function.</summary>
     static bool MayLeave(Statement? statement) => statement switch
     {
         ReturnStatement or ExpressionStatement { Value: CallExpression { Function: NameExpression { Name: "Throw" or "suspend" or "State_Set" } } } => true,
