@@ -28,7 +28,7 @@ public sealed record HostOptions
 
 public sealed partial class Host : IDisposable
 {
-    /// <summary>The most physics steps in one frame. After a long freeze, the time beyond them is skipped.</summary>
+    /// <summary>The most physics steps in one frame. After a long freeze, the physics skips the remaining time.</summary>
     const int MostPhysicsStepsAFrame = 5;
 
     [ThreadStatic] static Host? _current;

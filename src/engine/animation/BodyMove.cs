@@ -85,7 +85,7 @@ public sealed class BodyMove
     /// <summary>Whether the movement is added to everything else that the body does. Breath is an example.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whether the game moves the unit during this movement, as in a jump. Otherwise the movement itself can move the body.</summary>
+    /// <summary>Whether the game moves the unit during this movement, as in a jump. The movement itself does not move the body then.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
@@ -114,7 +114,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns the times at which to draw the movement, for a strip of images. They are closer together where it has more poses.</summary>
+    /// <summary>Returns the times at which to draw the movement, for a strip of images. They are closer together where the movement has more poses.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];

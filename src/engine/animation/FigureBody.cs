@@ -93,7 +93,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>How strongly the figure breathes: 0 not at all, 1 calmly, 2 if it is badly hurt.</summary>
     public float Breath { get; set; } = 1;
 
-    /// <summary>Metres above the ground. While the figure ducks, it bends its knees so that its eyes are no higher.</summary>
+    /// <summary>Metres above the ground. A figure that ducks bends its knees to keep its eyes below this height.</summary>
     public float HighestEyes { get; set; }
 
     /// <summary>From 0, not at all, to 1: how far the figure ducks to keep its eyes below <see cref="HighestEyes"/>.</summary>

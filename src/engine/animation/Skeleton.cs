@@ -27,7 +27,7 @@ public sealed class Skeleton
     static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
     static readonly Matrix4x4 RightHold = Angles.Turn(new Vector3(0, 70, 0)), LeftHold = Angles.Turn(new Vector3(0, 0, 60)) * Angles.Turn(new Vector3(0, 104, 0));
 
-    // Positions of both hands on a pistol, and the rotation of the left one, which closes around the right one.
+    // Positions of both hands on a pistol, and the rotation of the left hand, which closes around the right hand.
     static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
     static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
 

@@ -44,7 +44,7 @@ public sealed class AudioOutput
 
     public bool IsPaused { get; private set; }
 
-    /// <summary>The speed of the game. In slow motion it is below 1, and all sounds are lower and muffled.</summary>
+    /// <summary>The speed of the game. In slow motion it is below 1, and all sounds are deeper and muffled.</summary>
     public float Pace { get; private set; } = 1;
 
     /// <summary>Called with the name of each sound that starts, for tests.</summary>

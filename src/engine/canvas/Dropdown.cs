@@ -16,7 +16,7 @@ public sealed class Dropdown : Component, IPointerTarget
     /// <summary>The template for an entry of the list, with a button and a label. Its parent is the list, which is hidden until the player opens it.</summary>
     [Authored] public Button Entry = null!;
 
-    /// <summary>A part of the entry that is visible only on the chosen one.</summary>
+    /// <summary>A part of <see cref="Entry"/> that is visible only if the entry is chosen.</summary>
     [Authored] public SceneObject? Mark;
 
     /// <summary>Raised when the player or code changes the choice.</summary>

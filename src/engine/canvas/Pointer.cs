@@ -24,7 +24,7 @@ public interface IPointerTarget
     /// <summary>Whether this component takes over when the pointer was pressed on an element inside it and then moves in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
-    /// <summary>Scrolls with the mouse wheel, down or to the right if the steps are positive. Returns false to leave it to a component further up.</summary>
+    /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the mouse wheel to a component further up.</summary>
     bool TakesWheel(float steps) => false;
 }
 
@@ -45,7 +45,7 @@ public sealed class Pointer
 
     public static Pointer Current => Host.Current.Store<Pointer>();
 
-    /// <summary>The position in pixels. After the finger was lifted, the last one.</summary>
+    /// <summary>In pixels. After the finger was lifted, the position stays the same.</summary>
     public Vector3 Position { get; private set; }
 
     public bool IsDown { get; private set; }
@@ -104,7 +104,7 @@ public sealed class Pointer
         return false;
     }
 
-    /// <summary>Returns the topmost element at a pixel that receives the pointer, or null.</summary>
+    /// <summary>Returns the topmost of the elements at a pixel that receive the pointer, or null.</summary>
     public static Graphic? Find(Vector2 pixel)
     {
         var canvases = Host.Current.Store<ActiveList<Canvas>>().Items;
@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether to ignore a tap: it belongs to a double tap on another element, which the first tap has closed or covered.</summary>
+    /// <summary>Whether a tap was meant for another element: it is the second of a double tap, and the first one has closed or covered that element.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;

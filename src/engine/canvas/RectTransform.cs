@@ -79,7 +79,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>The layout for the current kind of screen. If the screen was turned since the last call, the two layouts are exchanged.</summary>
+    /// <summary>The layout for the current screen. Changes to <see cref="_other"/> if the screen was turned since the last call.</summary>
     ref RectLayout Now
     {
         get

@@ -82,7 +82,7 @@ public sealed class NavMesh
             _floors.Clear();
     }
 
-    /// <summary>Fills the path with its corners, including both ends. Returns false if the destination cannot be reached: the path ends near it.</summary>
+    /// <summary>Fills the path with its corners, including both ends. If the destination cannot be reached, returns false, and the path ends near it.</summary>
     public bool FindPath(Vector3 from, Vector3 to, List<Vector3> path)
     {
         var floor = FloorBetween(MathF.Min(from.Y, to.Y), MathF.Max(from.Y, to.Y));
@@ -153,7 +153,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // corners around people can be inside a wall; those of walls were checked before
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // corners around people can be inside a wall; corners of walls were checked before
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;

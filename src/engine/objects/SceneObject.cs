@@ -27,7 +27,7 @@ public sealed class SceneObject : EngineObject
 
     public Transform Transform { get; }
 
-    /// <summary>From 0 to 31; <see cref="Layers"/> has their names. Other numbers are logged and ignored.</summary>
+    /// <summary>A number from 0 to 31: see <see cref="Layers"/>. Other numbers are logged and ignored.</summary>
     public int Layer
     {
         get => _layer;

@@ -42,7 +42,6 @@ public sealed class SceneLoad
 
     public Scene? Scene { get; internal set; }
 
-    /// <summary>The exception if the scene could not be loaded.</summary>
     public Exception? Failure { get; internal set; }
 }
 

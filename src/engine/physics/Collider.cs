@@ -20,7 +20,7 @@ public abstract class Collider : Component
     /// <summary>Whether the collider only reports what enters it. Bodies pass through it, and so do rays unless they ask for triggers.</summary>
     [Authored] public bool IsTrigger;
 
-    /// <summary>The rigid body that the collider is a part of, or null. It is on the same object or on one above.</summary>
+    /// <summary>The rigid body, on this object or above it, that the collider is a part of. Null if there is none.</summary>
     public RigidBody? AttachedBody => GetComponentInParent<RigidBody>();
 
     public Box Bounds

@@ -1,5 +1,5 @@
 // Reports contacts: colliders that enter or leave trigger areas, and bodies
-// that hit something. It also decides which bodies pass through each other.
+// that hit something. Also decides which bodies pass through each other.
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;
@@ -24,7 +24,7 @@ public sealed partial class Physics
 
     internal void Forget(Collider collider) => _ignoredPairs.RemoveWhere(pair => ReferenceEquals(pair.Item1, collider) || ReferenceEquals(pair.Item2, collider));
 
-    /// <summary>Pushes a body away from a point. The force gets weaker up to the radius; with a radius of 0, it is the same everywhere.</summary>
+    /// <summary>Pushes a body away from a point. The force falls to 0 at the radius. If the radius is 0, the force is the same everywhere.</summary>
     public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {
         var offset = body.Position - center;

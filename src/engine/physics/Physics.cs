@@ -67,7 +67,7 @@ public sealed partial class Physics : IDisposable
 
     internal List<RigidBody> Bodies { get; } = [];
 
-    /// <summary>Finds the nearest collider on these layers. It ignores colliders that contain the start of the ray.</summary>
+    /// <summary>Finds the nearest collider on these layers. Ignores colliders that contain the start of the ray.</summary>
     public static bool Raycast(Vector3 origin, Vector3 direction, out RayHit hit, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false)
     {
@@ -169,7 +169,7 @@ public sealed class RaySensor : Component
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>
     public List<SceneObject> Ignored { get; } = [];
 
-    /// <summary>Nearest first. Colliders behind the one that ends the ray are missing.</summary>
+    /// <summary>What the ray has hit, nearest first. Colliders behind the one that ends the ray are missing.</summary>
     public IReadOnlyList<RayHit> Hits => _hits;
 
     public void Cast()

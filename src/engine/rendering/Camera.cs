@@ -4,7 +4,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 {
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>Returns the distance to a plane through the point, or null if the ray does not reach it.</summary>
+    /// <summary>Returns the distance to a plane through the point, or null if the ray does not hit the plane.</summary>
     public float? Meet(Vector3 point, Vector3 normal)
     {
         float toward = Vector3.Dot(Direction, normal);
@@ -113,7 +113,7 @@ public sealed class Camera : Component
     Vector2 HalfSizeAt(float depth) => IsOrthographic ? HalfSize : HalfSize * (depth == 0 ? 1e-6f : depth);
 }
 
-/// <summary>A position that the main camera can take. If several are active, the newest counts.</summary>
+/// <summary>A position that the main camera can take. If several are active, the last one that was activated counts.</summary>
 public sealed class VirtualCamera : Component
 {
     [Authored] public Transform? Follow;

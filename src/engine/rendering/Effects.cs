@@ -27,7 +27,7 @@ public sealed class RunningEffect
     /// <summary>The figure that the effect covers, such as a burning enemy. Null if all sprites start at one point.</summary>
     public FigureBody? Body { get; set; }
 
-    /// <summary>The surface that the effect lies on, such as a wall with a bullet hole. The effect ends when this is destroyed or inactive.</summary>
+    /// <summary>The surface that the effect lies on, such as a wall with a bullet hole. The effect ends when the surface is destroyed or inactive.</summary>
     public Component? Ground { get; set; }
 
     /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites disappear at the end of the object. Its length is its scale along z.</summary>
+    /// <summary>Whether flying sprites disappear at the end of the object, whose length is its scale along z.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>

@@ -36,7 +36,7 @@ public sealed class Place : Component
     /// <summary>Whether this place hides all others while it is active, as a loading screen does.</summary>
     [Authored] public bool IsAlone;
 
-    /// <summary>Whether a simplified version is enough, because the place is needed soon. If the complete one already exists, it is used instead.</summary>
+    /// <summary>Whether to show a simplified version, which is ready sooner. If the complete version already exists, it is used instead.</summary>
     [Authored] public bool IsSketch;
 
     /// <summary>Whether the place can be drawn at once. See <see cref="PlaceList.UpcomingPlaces"/>.</summary>
@@ -91,7 +91,7 @@ public sealed class Place : Component
     }
 }
 
-/// <summary>Lighting and fog that all places of a scene use instead of their own. If the sky is empty, they keep their own sky.</summary>
+/// <summary>Lighting and fog that all places of a scene use instead of their own. If <paramref name="Sky"/> is empty, they keep their own sky.</summary>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
 /// <summary>All active places, and what loading screens need to know about them.</summary>
@@ -132,11 +132,11 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>The lighting that <see cref="Light"/> replaces. The two are mixed while one changes into the other.</summary>
+    /// <summary>The lighting that <see cref="Light"/> replaces. Both are mixed while the new one has a <see cref="Daylight.Weight"/> below 1.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 
-/// <summary>Replaces the lighting, fog and sky of all places while it is active. If several are active, the newest counts.</summary>
+/// <summary>Replaces the lighting, fog and sky of all places while it is active. If several are active, the last one that was activated counts.</summary>
 public sealed class Daylight : Component
 {
     /// <summary>An entry of content/daylight.txt.</summary>

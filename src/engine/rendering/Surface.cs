@@ -55,7 +55,7 @@ public sealed class NearSurfaces
             thing.GetComponent<Surface>()?.AddNear(point, distance, _triangles);
     }
 
-    /// <summary>Returns the nearest point where a ray hits one of the surfaces, and the direction in which that surface faces. Null if it hits none.</summary>
+    /// <summary>Returns the nearest point where a ray hits a surface, and the direction in which the surface faces. Null if the ray hits none.</summary>
     /// <param name="direction">Direction of the ray, with a length of 1.</param>
     public (Vector3 Point, Vector3 Normal, Surface Of)? Meet(Vector3 from, Vector3 direction, float reach)
     {

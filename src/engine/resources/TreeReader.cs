@@ -134,7 +134,7 @@ sealed class TreeReader(ResourceIndex resources)
         return subject;
     }
 
-    /// <summary>Adds a component, or changes the one that the object already has from its template. Returns its name.</summary>
+    /// <summary>Adds a component, or changes the one that the object already has from its template. Returns the name of the component.</summary>
     string ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
     {
         if (node is YamlMappingNode { Children.Count: not 1 })
@@ -306,7 +306,7 @@ sealed class TreeReader(ResourceIndex resources)
             ?? throw new ContentException($"{reference.Where}: \"{reference.Path}\" has no {reference.Type.Name}");
     }
 
-    /// <summary>Parses files that will be needed soon. Runs on any thread.</summary>
+    /// <summary>Parses files that will be needed soon. Can run on any thread.</summary>
     public void ParseAhead(IEnumerable<string> files)
     {
         try

@@ -4,7 +4,7 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    /// <summary>Brightness of the sky that makes a body visible even in the shade: exposure × (green at the top + green at the horizon).</summary>
+    /// <summary>How brightly the sky lights the fallen player, in every place and at every time of day.</summary>
     const float ClearSky = 4.2f;
 
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
@@ -43,7 +43,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of the lighting. If the line is missing, it is taken from the lighting that is named after "like".</summary>
+    /// <summary>Returns a line of the lighting. A missing line is taken from the lighting that the line "like" names.</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

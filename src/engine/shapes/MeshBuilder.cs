@@ -53,7 +53,7 @@ public sealed partial class MeshBuilder
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>Assigns all triangles since the last call to one object. Its position has to be the same at all levels of detail.</summary>
+    /// <summary>Assigns all triangles since the last call to one object. The object needs the same position at all levels of detail.</summary>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
     /// <summary>Returns, for each triangle, the position of the object that it belongs to.</summary>

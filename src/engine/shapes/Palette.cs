@@ -15,7 +15,7 @@ public static class Palette
 
     public static Vector3 Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
 
-    /// <param name="random">Chooses one if a name stands for several colors. Without it, the first one is used.</param>
+    /// <param name="random">Chooses the color if a name stands for several. Null to take the first one.</param>
     public static Vector3? TryFind(string text, Random? random = null)
     {
         var (name, light) = Split(text, '*');
@@ -34,7 +34,7 @@ public static class Palette
             : throw new ContentException($"'{text}' is no color: the number after @ has to be from 0 to 1");
     }
 
-    /// <summary>Splits a text such as "rust*0.7" at the mark. The number is 1 if there is none.</summary>
+    /// <summary>Splits a text such as "rust*0.7" at the mark. Without a mark, the number is 1.</summary>
     public static (string Word, float Number) Split(string text, char mark) => text.Split(mark) is [var word, var number]
         ? (word, Numbers.TryRead(number, out float part) ? part : throw new ContentException($"'{text}' is no color: '{number}' is no number"))
         : (text, 1);

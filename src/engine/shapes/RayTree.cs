@@ -122,7 +122,7 @@ public sealed class RayTree
         return found < 0 ? null : _sorted[found];
     }
 
-    /// <summary>Does the same as <see cref="Crosses"/> for four triangles. Returns the index of the nearest hit, or −1.</summary>
+    /// <summary>Tests four triangles at once, in the same way as <see cref="Crosses"/>. Returns the index of the nearest one that the ray hits, or −1.</summary>
     static int Nearest(in Triangles all, in Four origin, in Four direction, ref float distance)
     {
         var p = Four.Cross(direction, all.SideB);
