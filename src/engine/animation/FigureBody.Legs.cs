@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // A foot leaves and touches the ground at the speed of the ground, as seen from the body. Otherwise it would jerk.
+                // A foot leaves and touches the ground at the speed of the ground, as seen from the body. Otherwise the foot would jerk.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

@@ -68,7 +68,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>A pose as it is written in its file. Positions can be relative to a bone, because poses derived from this one may move the bone.</summary>
+    /// <summary>A pose as written in its file. <see cref="Finish"/> converts positions relative to a bone, because derived poses may move the bone.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];

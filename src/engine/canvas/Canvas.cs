@@ -129,7 +129,7 @@ public sealed class Canvas : Component
             painter.EndClip();
     }
 
-    /// <summary>Whether an element below this one in the tree ignores the transparency of its parents, and so can be visible.</summary>
+    /// <summary>Whether something below a transparent element can still be visible: see <see cref="CanvasGroup.IgnoresParents"/>.</summary>
     static bool HasOwnStrength(Transform at)
     {
         for (int i = 0; i < at.ChildCount; i++)

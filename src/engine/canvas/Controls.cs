@@ -1,7 +1,7 @@
 // Buttons, switches, sliders and pages. Listeners are called in the order in which they were added.
 namespace Korvel.Engine;
 
-/// <summary>An event whose listeners can all be removed at once. Listeners that are added while it is raised are called from the next time on.</summary>
+/// <summary>An event whose listeners can all be removed at once. Listeners that are added while the event is raised are called from the next time on.</summary>
 public sealed class Signal
 {
     readonly List<Action> _listeners = [];

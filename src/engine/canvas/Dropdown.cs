@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Shows the chosen one of several texts. When the player taps it, a list opens with all of them.</summary>
+/// <summary>Shows one of several texts. A tap opens a list in which the player can choose another one.</summary>
 public sealed class Dropdown : Component, IPointerTarget
 {
     /// <summary>Color of the chosen text in the open list.</summary>

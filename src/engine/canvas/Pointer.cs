@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether a tap was meant for another element: it is the second of a double tap, and the first one has closed or covered that element.</summary>
+    /// <summary>Whether a tap was meant for another element, which the previous tap has just closed or covered.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;

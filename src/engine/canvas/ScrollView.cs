@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Shows a part of a long list. The player drags it or uses the mouse wheel. It needs a <see cref="Mask"/> on the same object.</summary>
+/// <summary>Shows a part of a long list. The player drags the list or uses the mouse wheel. Needs a <see cref="Mask"/> on the same object.</summary>
 public sealed class ScrollView : Component, IPointerTarget
 {
     const float Friction = 4, Return = 14, Resistance = 0.4f;

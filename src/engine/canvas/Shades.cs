@@ -9,7 +9,7 @@ public static class Shades
         public readonly Dictionary<string, Color> Single = [], Lips = [];
     }
 
-    /// <summary>Reads NAME, NAME@OPACITY or RRGGBB. Two of them with a space between are the colors at the top and at the bottom.</summary>
+    /// <summary>Reads NAME, NAME@OPACITY or RRGGBB. Two colors with a space between them are a gradient from top to bottom.</summary>
     public static Shade Find(string text)
     {
         var known = Host.Current.Store<Cache>().Known;

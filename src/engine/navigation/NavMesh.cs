@@ -218,7 +218,7 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>Whether an obstacle blocks a straight path. A person who already stands too close to it can leave, but not walk through it.</summary>
+    /// <summary>Whether an obstacle blocks a straight path. A person who already stands too close can leave, but not walk through the obstacle.</summary>
     internal static bool Blocks(in Footprint shape, Vector2 from, Vector2 to)
     {
         float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));

@@ -5,7 +5,7 @@ public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);
 
-    /// <summary>Whether agents can never push past this obstacle. If false, they do so when the detour is too long.</summary>
+    /// <summary>Whether agents always walk around this obstacle. If false, they push past when the detour is too long.</summary>
     [Authored] public bool IsWall;
 
     protected internal override void OnEnabled()

@@ -127,7 +127,7 @@ public sealed partial class Physics : IDisposable
         return _hits;
     }
 
-    /// <summary>Makes the physics library enlarge its lists of contacts now. Otherwise it would do so during a fight.</summary>
+    /// <summary>Makes the physics library enlarge its lists of contacts now, and not during a fight.</summary>
     void MakeRoom()
     {
         const int contacts = 400;

@@ -33,7 +33,7 @@ public sealed class RunningEffect
     /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. Its position is read in the first step: pooled objects are activated before they are moved.</summary>
+    /// <summary>The object where the effect starts. Its position is read in the first step, because pooled objects are activated before they move.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;

@@ -52,7 +52,7 @@ public static class LightBaking
 
     static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {
-        // Evenly spread points of a disc are lifted onto the half sphere above it. So most rays are close to the normal, where most light comes from.
+        // Evenly spread points of a disc are lifted onto the half sphere above it. So most rays are close to the normal, where light has the most effect.
         var spread = new Vector3[rays];
         for (int i = 0; i < rays; i++)
         {

@@ -36,7 +36,7 @@ public sealed partial class MeshBuilder
 
     public Brush Brush = new();
 
-    /// <summary>The lowest level of detail that this mesh uses, even where <see cref="Brush.Coarse"/> is lower. Higher levels have fewer triangles.</summary>
+    /// <summary>The mesh uses at least this level of detail, even where <see cref="Brush.Coarse"/> is lower. Higher levels have fewer triangles.</summary>
     public int LeastCoarse { get; init; }
 
     /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>

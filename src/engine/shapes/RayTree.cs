@@ -122,7 +122,7 @@ public sealed class RayTree
         return found < 0 ? null : _sorted[found];
     }
 
-    /// <summary>Tests four triangles at once, in the same way as <see cref="Crosses"/>. Returns the index of the nearest one that the ray hits, or −1.</summary>
+    /// <summary>Does for four triangles what <see cref="Crosses"/> does for one. Returns the index of the nearest one that is hit, or −1.</summary>
     static int Nearest(in Triangles all, in Four origin, in Four direction, ref float distance)
     {
         var p = Four.Cross(direction, all.SideB);

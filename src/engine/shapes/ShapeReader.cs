@@ -61,7 +61,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out the lines indented below it in the table.</summary>
+    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out the lines indented below it.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
