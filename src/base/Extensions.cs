@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Gives out two text buffers per thread in turn. Finish with a buffer before you call Get two more times.</summary>
+    /// <summary>Two text buffers for each thread. Get returns them in turn and clears them, so the second call of Get after yours empties your buffer.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

@@ -59,7 +59,7 @@ public static class Files
             }
     }
 
-    /// <summary>Copies a file that will be replaced to "FILE.unread1", or to the next free number. Renames it if it is a folder.</summary>
+    /// <summary>Copies a file to "FILE.unread1", or to the next free number, before the file is replaced. Renames it if it is a folder.</summary>
     /// <param name="isMoved">True to rename the file instead of copying it. This also works if the program may not read the file.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {

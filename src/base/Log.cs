@@ -7,7 +7,7 @@ namespace Korvel.Logs;
 
 public static class Log
 {
-    /// <summary>Characters of the history that are always kept. Older ones are dropped now and then.</summary>
+    /// <summary>Characters that remain when the history is shortened. This happens when it has twice as many.</summary>
     const int HistoryLimit = 1 << 20;
 
     /// <summary>Set by the thread that runs the game, and shown in the lines of all threads.</summary>

@@ -13,7 +13,7 @@ public sealed class LogFile : IDisposable
     readonly StreamWriter? _file;
     readonly Action<string, bool> _terminal = Log.Sink;
 
-    /// <summary>If the file cannot be opened, for example because another game writes to it, errors still appear in the terminal.</summary>
+    /// <summary>If the file cannot be opened, for example because the game is already running, errors still appear in the terminal.</summary>
     public LogFile(Storage storage)
     {
         try
@@ -22,7 +22,7 @@ public sealed class LogFile : IDisposable
             if (!OperatingSystem.IsWindows())
             {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-                options.Share = FileShare.None;     // with "Read" a second game could write over these lines; other programs can read them anyway
+                options.Share = FileShare.None;     // with "Read", a second process could write over these lines; other programs can read them anyway
             }
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);

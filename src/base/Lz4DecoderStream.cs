@@ -12,7 +12,7 @@ public sealed class Lz4DecoderStream : Stream
     const int DecBufLen = 1 << 16, DecBufMask = DecBufLen - 1, InBufLen = 128;
     const int LengthGoesOn = 15, ShortestMatch = 4;
 
-    /// <summary>Bytes that are reserved at most before unpacking, because the stored length may be damaged.</summary>
+    /// <summary>Limit for the bytes that are reserved before unpacking. The stored length may be damaged and ask for too much memory.</summary>
     const int LargestHint = 1 << 22;
 
     readonly byte[] _history = new byte[DecBufLen], _staged = new byte[InBufLen];

@@ -49,7 +49,7 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>True if another running game uses the folder. This game must not write to it then.</summary>
+    /// <summary>True if the game is already running in another process, which uses the folder. This process must not write to it then.</summary>
     public bool IsTaken { get; private set; }
 
     /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
@@ -77,7 +77,7 @@ public sealed class Storage
 
     string IdFile => Path.Combine(DataFolder, "installation");
 
-    /// <summary>Writes the id to the disk if it is not there. Throws if that fails. Call this before you save a game, which needs the id.</summary>
+    /// <summary>Writes the id to the disk if it is missing there. Throws if that fails. Call this before saving a game, which can only be read with the id.</summary>
     public void KeepInstallationId()
     {
         string id = InstallationId;
@@ -95,7 +95,7 @@ public sealed class Storage
     /// <summary>True if the folder of saved games has disappeared since this program has used it.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
-    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another game uses it by now.</summary>
+    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another process uses it by now.</summary>
     public void CheckThatItIsThere()
     {
         if (HasGone)
@@ -110,7 +110,7 @@ public sealed class Storage
         _hasLostClaim = false;
     }
 
-    /// <summary>Reserves the folder for this program. Returns false if another running game has it; you can try again later.</summary>
+    /// <summary>Reserves the folder for this process. Returns false if another process has reserved it; you can try again later.</summary>
     public bool TryClaim()
     {
         if (_claim != null)
@@ -123,7 +123,7 @@ public sealed class Storage
             // The open file is the reservation. The operating system closes it, even if the program crashes.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
-                Preferences.Read();         // the game that used the folder may have changed them
+                Preferences.Read();         // the process that used the folder may have changed them
             IsTaken = false;
         }
         catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())

@@ -1,5 +1,5 @@
-// Reads and writes saved games, which are encrypted and have a checksum. The game is first written to a temporary file. This
-// only replaces the old file when it is complete, so a failure never damages the saved game.
+// Reads and writes saved games, which are encrypted and have a checksum. The new file has a temporary name until it is complete.
+// Only then does it replace the old file, so a failure never damages the saved game.
 using System.Buffers.Binary;
 using Korvel.Logs;
 using Korvel.Util;

@@ -130,7 +130,7 @@ namespace Korvel.Generators
                         Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
                         continue;
                     }
-                    // With one argument, the generated function returns the field. With a second one, it sets the field and returns that argument.
+                    // The generated function returns the field. If there is a second argument, the field is set to it first.
                     string set = value.Name == "List"
                         ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
                         : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";

@@ -56,7 +56,7 @@ public sealed class ByteWriter
 
     public void Array(int count) => Head(count, 16, 0x90, 0xDC);
 
-    /// <summary>Replaces a number that was written before.</summary>
+    /// <summary>Overwrites a number at an earlier position.</summary>
     public void Patch(int at, long value, int bytes)
     {
         for (int i = 0; i < bytes; i++)

@@ -68,7 +68,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
             throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
     }
 
-    /// <summary>Links another namespace and merges nested ones. If a name exists in both, returns this namespace's symbol, otherwise null.</summary>
+    /// <summary>Makes the symbols of another namespace visible in this one. If both use the same name, returns the symbol of this one, otherwise null.</summary>
     public Symbol? TryLink(Namespace other)
     {
         if (links.Contains(other))
@@ -154,7 +154,7 @@ public static class ScopeExtensions
         return null;
     }
 
-    /// <summary>Finds a symbol such as "a.b.c". Only "a" can also come from an enclosing scope.</summary>
+    /// <summary>Finds a symbol such as "a.b.c". Searches the enclosing scopes for "a", but not for "b" and "c".</summary>
     public static Symbol? ResolveSymbolByPath(this IScope scope, string path)
     {
         string[] names = path.Split('.');

@@ -2,7 +2,7 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>A reference to a symbol by its path. The symbol is searched when it is needed for the first time.</summary>
+/// <summary>A reference to a symbol by its path. The symbol is looked up when it is first needed.</summary>
 public struct Proxy<T> : IEquatable<Proxy<T>>, IMarshallable where T : class, INamed
 {
     T? named;

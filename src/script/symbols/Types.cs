@@ -37,7 +37,7 @@ public sealed class BuiltinType(string name, uint class_id) : Symbol(null, name)
     public override void Sync(marshall.SyncContext ctx) { }
 }
 
-/// <summary>The type string, which has members, unlike the other built-in types.</summary>
+/// <summary>The type "string". Unlike the other built-in types, it has members.</summary>
 public sealed class StringSymbol() : ClassSymbolNative(null, "string", null, typeof(string))
 {
     public override uint ClassId() => 3;

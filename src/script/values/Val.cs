@@ -152,7 +152,7 @@ public sealed class Val
 
     public void SetStr(string? value) { Reset(); type = Types.String; _obj = value; }
 
-    /// <summary>Sets the object. Takes over the caller's reference to it if it is a list, a map or a function.</summary>
+    /// <summary>Sets the object. If the object is a list, a map or a function, the caller's reference to it now belongs to this value.</summary>
     public void SetObj(object? value, IType? type)
     {
         Reset();
@@ -218,7 +218,6 @@ public sealed class Val
         ValueCopyFrom(source);
     }
 
-    /// <summary>Appends to the text in this value.</summary>
     internal void Append(string? more)
     {
         if (_content is GrowingText text)

@@ -54,8 +54,8 @@ sealed partial class Decoder
     }
 
     /// <summary>
-    /// Returns the address to which a jump of "&amp;&amp;" or "||" finally leads, if its result is only used for further jumps. Then the result
-    /// does not need to be on the stack. Returns null if the result is used for anything else.
+    /// Follows a jump of "&amp;&amp;" or "||" through the jumps after it that depend on the same condition. Returns the address where they
+    /// end, or null if anything else needs the value of the condition.
     /// </summary>
     int? ShortCut(int ip)
     {

@@ -1,14 +1,13 @@
 // Turns the bytes of compiled code into steps (see Steps.cs). It goes through all instructions that can be reached. Operands
-// are first noted in a list, because the next instructions usually take them from there. Flush pushes the listed operands to the
-// stack, before a step that needs them on the stack.
+// are first only noted in a list. Usually the next instruction takes them from there, so nothing has to be pushed. Flush pushes the
+// noted operands when a step needs them on the stack.
 namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
 {
-    /// <summary>The index in VM.scratch for a number that was looked up, such as a field. Another operand may still be at index 0.</summary>
+    /// <summary>The index in VM.scratch for a number that a step has looked up, such as the value of a field.</summary>
     internal const int Slot = 1;
 
-    /// <summary>Limits for the operands on the stack, and for the variables of a function.</summary>
     const int MostOperands = 30, MostLocals = 64;
 
     readonly record struct Operand(OperandSource Source, int Index = 0, double Number = 0, NumberType Type = NumberType.Float)
@@ -22,7 +21,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The step that calculates the last operand, or -1. Its result can still be sent somewhere else, for example to a variable.</summary>
+    /// <summary>The index of the step that calculates the last operand, or -1. This step can still be changed to store its result in a variable.</summary>
     int _maker = -1;
 
     public void Decode(int start)
@@ -202,9 +201,9 @@ sealed partial class Decoder(Code code, int min, int max)
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
     /// <summary>
-    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. A call can do
-    /// this at once, because the step has the number of arguments in "Info", the first variable in "b", and the address after this code in "Ip".
-    /// "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
+    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. The
+    /// step describes this, so that a call can store them directly: "Info" is the number of arguments, "b" the first variable, and "Ip" the
+    /// address after this code. "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
     /// </summary>
     void Begin(int ip)
     {
@@ -224,7 +223,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
-    /// <summary>Adds the steps for a "return". In a block, it jumps to the end of the code, where the function around the block returns.</summary>
+    /// <summary>Adds the steps for a "return". In a block, they jump to the end of the code, where the function around the block returns.</summary>
     int Return()
     {
         Flush();
@@ -296,7 +295,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
         if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
         {
-            // If both are texts, the result goes to the stack, so the operands below it have to be there already.
+            // If both operands are texts, the joined text goes to the stack. All earlier operands have to be there first.
             Flush();
             step.Operation = Operation.AddAny;
             Result(step, NumberType.Float);
@@ -352,8 +351,8 @@ sealed partial class Decoder(Code code, int min, int max)
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
     /// <summary>
-    /// Adds a step that looks something up, such as a field. Usually all operands before it are pushed to the stack first. This is not
-    /// needed if there is only one, and the next instruction calculates with this operand and the result.
+    /// Adds a step that looks something up, such as a field. Pushes the earlier operands to the stack first, except a single one with which
+    /// the next instruction calculates.
     /// </summary>
     void Find(Step step, int next)
     {

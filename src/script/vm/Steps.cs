@@ -67,11 +67,11 @@ struct Step
     /// <summary>Depends on the operation: a number of values, or the index of a function, a member or a constant.</summary>
     [FieldOffset(12)] public int Argument;
 
-    /// <summary>The address of the instruction. Calls have the address of their last byte instead, and calculations that of the next instruction.</summary>
+    /// <summary>The address of the instruction. In calls, the address of its last byte. In calculations, the address of the next instruction.</summary>
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 
-    /// <summary>The value of the constant, if one of the operands is a constant. A step cannot have two.</summary>
+    /// <summary>The value of the constant operand, if there is one. A step has room for only one constant.</summary>
     [FieldOffset(24)] public double Number;
 }
 

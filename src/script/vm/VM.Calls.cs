@@ -8,7 +8,7 @@ public sealed partial class VM
 {
     enum Called { Native, Script, Waits }
 
-    /// <summary>Calls a method or a function value. The result says whether it was native, and whether the script has to wait for it.</summary>
+    /// <summary>Calls a method or a function value. Returns Waits if the script cannot continue now, otherwise the kind of the function.</summary>
     Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
     {
         var code = frame.code.Bytes;

@@ -22,13 +22,13 @@ public sealed partial class VM
         /// <summary>The stack that the running code uses for arguments and results.</summary>
         public ValStack stack = null!;
 
-        /// <summary>The state of the code around a block, or null in a fiber.</summary>
+        /// <summary>The state of the code around this block, or null if this is the state of a whole fiber.</summary>
         internal ExecState? outer;
 
         /// <summary>How many of these states are running inside each other, including this one.</summary>
         internal int depth;
 
-        /// <summary>Cancels what the code is waiting for, and ends calls, the innermost first, until only "calls" of them are left.</summary>
+        /// <summary>Cancels what the code is waiting for. Then ends the innermost calls until only "calls" of them are left.</summary>
         internal void Leave(Frame frame, int calls, ref Exception? failure)
         {
             if (coroutine is { } waiting)

@@ -27,7 +27,7 @@ public sealed partial class VM
         return status;
     }
 
-    /// <summary>Runs code until it waits or fails, or until no more than "waterline" regions are left.</summary>
+    /// <summary>Runs code until it waits or fails, or until at most "waterline" regions (functions and blocks that have not ended) are left.</summary>
     internal BHS Execute(ExecState exec, int waterline)
     {
         while (exec.regions.head > waterline)
@@ -85,7 +85,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Runs steps until the script has to wait, a block begins, or no more than "waterline" regions are left.</summary>
+    /// <summary>Runs steps until the script has to wait, a block begins, or at most "waterline" regions (functions and blocks) are left.</summary>
     unsafe BHS Run(ExecState exec, int waterline)
     {
         double* scratch = (double*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(this.scratch));

@@ -95,7 +95,7 @@ public sealed partial class VM
                     return at - 1;
             }
 
-            // Most comparisons only decide about a jump.
+            // Most comparisons decide about a jump, so this is checked first.
             if (step.Destination == Destination.JumpIfNot)
             {
                 if (!answer)

@@ -1,5 +1,5 @@
-// Instructions that run directly from their bytes, without steps. They take so long that steps would not make them faster. The code
-// that sets the first values of global variables uses these methods, too.
+// Instructions that run directly from their bytes. Each does so much work that turning it into a step would save hardly any time.
+// The code that sets the first values of global variables uses these methods, too.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 
@@ -168,7 +168,7 @@ public sealed partial class VM
         Val b = stack.Pop(), a = stack.Pop();
         if (a._refs == 1 && !a.HasObject && !b.HasObject && opcode <= Opcodes.Mul)
         {
-            // Nobody else uses this value, so it can take the result.
+            // Nobody else uses "a", so it can take the result.
             double x = a._num, y = b._num;
             b.Release();
             a.SetFlt(opcode switch { Opcodes.Add => x + y, Opcodes.Sub => x - y, Opcodes.Mul => x * y, _ => x / y });
