@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Two text buffers for each thread. Get returns them in turn and clears them, so the second call of Get after yours empties your buffer.</summary>
+    /// <summary>Two text buffers for each thread. Get clears them and returns them in turn, so a buffer is valid until the second call after it.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

@@ -49,7 +49,7 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>True if the game is already running in another process, which uses the folder. This process must not write to it then.</summary>
+    /// <summary>True if another process of the game uses the folder. This process must not write to it then.</summary>
     public bool IsTaken { get; private set; }
 
     /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
@@ -77,7 +77,7 @@ public sealed class Storage
 
     string IdFile => Path.Combine(DataFolder, "installation");
 
-    /// <summary>Writes the id to the disk if it is missing there. Throws if that fails. Call this before saving a game, which can only be read with the id.</summary>
+    /// <summary>Writes the id to the disk if it is missing there. Throws if that fails. Call this before saving: saved games need the id.</summary>
     public void KeepInstallationId()
     {
         string id = InstallationId;

@@ -37,7 +37,7 @@ public static partial class AutogenBundle
 
     public static Type? Enum(string name) => EnumsByName.Value.GetValueOrDefault(name);
 
-    /// <summary>Returns the number at a path such as "level_stats.duration", or null. Lists on the path count as their first row, a list at its end as its length.</summary>
+    /// <summary>Returns the number at a path like "level_stats.duration", or null. Uses the first row of a list. The path of a list gives its length.</summary>
     public static double? FindNumber(object? record, string path)
     {
         foreach (string name in path.Split('.'))

@@ -47,7 +47,6 @@ public sealed class MsgPackDataReader : IDataReader
     /// <summary>True if a record contained fields that the program did not read.</summary>
     public bool HasSkipped { get; private set; }
 
-    /// <summary>Starts again with other data.</summary>
     public void Reset(ReadOnlyMemory<byte> source)
     {
         var array = MemoryMarshal.TryGetArray(source, out var segment) && segment.Array != null ? segment : source.ToArray();

@@ -18,7 +18,7 @@ public abstract class ArrayTypeSymbol(Origin? origin) : ClassSymbolNative(origin
     {
         Val o = stack.Pop(), array = stack.Pop();
         if (o.refs == 1)
-            AsList(array).Give(o);      // nobody else uses this value, so the list does not need a copy
+            AsList(array).Give(o);      // nothing else uses this value, so the list does not need a copy
         else
         {
             AsList(array).Add(o);

@@ -229,7 +229,6 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
     }
 }
 
-/// <summary>A function that is written in a script.</summary>
 public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature())
 {
     public const uint CLASS_ID = 13;

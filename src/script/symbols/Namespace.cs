@@ -68,7 +68,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
             throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
     }
 
-    /// <summary>Makes the symbols of another namespace visible in this one. If both use the same name, returns the symbol of this one, otherwise null.</summary>
+    /// <summary>Makes the symbols of another namespace visible in this one. If both use the same name, returns the local symbol, otherwise null.</summary>
     public Symbol? TryLink(Namespace other)
     {
         if (links.Contains(other))

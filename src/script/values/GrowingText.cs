@@ -2,7 +2,7 @@ using System.Text;
 
 namespace quill;
 
-/// <summary>A text to which a script appends again and again, for example in a loop. Its parts are only joined when somebody reads it.</summary>
+/// <summary>A text to which a script appends again and again, for example in a loop. Its parts are only joined when the text is read.</summary>
 sealed class GrowingText(string start, string? more)
 {
     /// <summary>Number of characters from which this class is used. Shorter texts are joined at once.</summary>

@@ -81,7 +81,7 @@ sealed partial class Decoder(Code code, int min, int max)
             case Opcodes.DeclVar when _bytes[ip + 1] < MostLocals:
                 int slot = _bytes[ip + 1];
                 if (_operands.Exists(operand => operand.Source == OperandSource.Local && operand.Index == slot))
-                    Flush();        // the variable gets a new value object
+                    Flush();        // the declaration resets the variable, but the operand needs the old value
                 _maker = -1;
                 Add(new() { Operation = Operation.Declare, Slot = slot, Info = (uint)Long(ip + 2) });
                 break;

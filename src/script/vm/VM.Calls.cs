@@ -134,7 +134,7 @@ public sealed partial class VM
         throw new IndexOutOfRangeException($"Calls are nested more than {MOST_CALLS} deep");
     }
 
-    /// <summary>Returns a copy of a value, or the value itself if nobody else uses it.</summary>
+    /// <summary>Returns a copy of a value, or the value itself if nothing else uses it.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Own(Val value) => value._refs == 1 ? value : Copied(value);
 

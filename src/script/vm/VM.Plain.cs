@@ -168,7 +168,7 @@ public sealed partial class VM
         Val b = stack.Pop(), a = stack.Pop();
         if (a._refs == 1 && !a.HasObject && !b.HasObject && opcode <= Opcodes.Mul)
         {
-            // Nobody else uses "a", so it can take the result.
+            // Nothing else uses "a", so it can take the result.
             double x = a._num, y = b._num;
             b.Release();
             a.SetFlt(opcode switch { Opcodes.Add => x + y, Opcodes.Sub => x - y, Opcodes.Mul => x * y, _ => x / y });
