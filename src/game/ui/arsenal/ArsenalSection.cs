@@ -46,7 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. Changes of the player's power while the page is closed are not shown later.</summary>
+    /// <summary>Opens or closes the page. The popup about the player's power only announces changes that happen while the page is open.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap puts the weapon into the slot instead
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap must not select the old one
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())

@@ -7,7 +7,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     const float Above = 120, Edge = 24;
 
-    /// <summary>Height in canvas units that a text needs in order to rise, including half of its own height.</summary>
+    /// <summary>Canvas units that have to be free above the middle of a text, so that it can rise.</summary>
     const float Rise = 130;
 
     UIInfoBubble? _loadedBubble;

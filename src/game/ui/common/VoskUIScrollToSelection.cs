@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Assumed pixels per inch of the screen. Used to scroll faster on larger screens.</summary>
+    /// <summary>Pixels per inch, assumed for every screen. The speed of scrolling depends on the screen's size in inches.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;
@@ -39,7 +39,7 @@ public sealed class VoskUIScrollToSelection : Component
     [Authored] ScrollMethod _usedScrollMethod = ScrollMethod.MOVE_TOWARDS;
     [Authored] float _scrollSpeed = 50, _endOfListJumpScrollSpeed = 150;
 
-    /// <summary>Share of the screen. Longer distances are scrolled with <see cref="_endOfListJumpScrollSpeed"/>.</summary>
+    /// <summary>Distances above this share of the screen are scrolled with <see cref="_endOfListJumpScrollSpeed"/>.</summary>
     [Authored] float _jumpOffsetThreshold = 1;
 
     [Authored] MouseButton _cancelScrollMouseButtons = MouseButton.ANY;

@@ -54,7 +54,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
 
-    /// <summary>Releases the texts that are still rising. Their animation would do this at its end, but it stops when the window is hidden.</summary>
+    /// <summary>Releases the texts that are still rising, because their animations stop before they can do this.</summary>
     protected override void OnHidden()
     {
         foreach (var item in GetComponentsInChildren<FloatTextUIItem>())

@@ -20,7 +20,7 @@ public sealed class KillFeedBlock : Component
     /// <summary>Does nothing. To show a bonus, pass a <see cref="KillFeedBonusView"/> to <see cref="Create"/>.</summary>
     public void CreateBonus(string term, int value) { }
 
-    /// <param name="view">A view from a pool, to which it returns when it closes.</param>
+    /// <param name="view">A view from an object pool. The view returns to the pool when it closes.</param>
     public void Create(KillFeedView view)
     {
         view.Object.SetParent(Transform);

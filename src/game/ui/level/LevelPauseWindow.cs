@@ -114,7 +114,7 @@ public sealed class LevelPausePanel : Component
         _closeButton.Clicked.Add(Close);
     }
 
-    /// <summary>Leaves the fight. Before a victory, the player has to confirm this, because he loses his progress and the energy.</summary>
+    /// <summary>Leaves the fight. If it is not won yet, the player has to confirm this, because he loses his progress and the energy.</summary>
     void AskToLeave(int screen)
     {
         if (IsWon)

@@ -5,7 +5,7 @@ public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>The image of the first location. Loaded from a file, because it is shown before the game can draw images.</summary>
+    /// <summary>The image of the first location. Loaded from a file, because it is needed before the game can draw the location.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Draws the images of locations and operations for loading screens, while the game runs.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>Seconds without a fight or a loading screen before the game draws an image in advance.</summary>
+    /// <summary>An image is drawn in advance only after this many seconds without a fight or a loading screen.</summary>
     const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
@@ -79,7 +79,7 @@ public sealed class LocationPicture : Component
 
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
-    /// <summary>Whether the image has to wait, because the game starts, a fight is running, or a loading screen needs another image.</summary>
+    /// <summary>Whether the image has to wait, because the game is starting, a fight is running, or a loading screen needs another image.</summary>
     static bool HasToWait(string path)
     {
         if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>A move up counts as this many times its length, so that warning signs rarely move above the scope.</summary>
+    /// <summary>Factor for the length of upward moves. It makes <see cref="FindWayBesideSight"/> prefer other directions.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
@@ -69,7 +69,7 @@ public sealed partial class PointAimWindow
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches off the camera and the dark border of the scope, because nobody sees them while the window is hidden.</summary>
+    /// <summary>Switches off the camera and the dark border of the scope while the window is hidden.</summary>
     void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)

@@ -10,25 +10,25 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>After it appears, the crosshair keeps its place on the screen for this many seconds, because the camera is still moving.</summary>
+    /// <summary>Seconds for which a new crosshair does not follow its target, because the camera is still moving.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The crosshair keeps this place for at least this many frames, even if they take longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>Least number of frames for which a new crosshair does not follow its target. Matters only at low frame rates.</summary>
     const int GlideFrames = 4;
 
-    /// <summary>Height of the canvas on a tall screen. On wide screens, the canvas is lower.</summary>
+    /// <summary>Height of the canvas for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are given. On a lower canvas, both are reduced.</summary>
     const float TallHeight = 1920;
 
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
-    /// <summary>Canvas units that the crosshair moves when the finger moves by one pixel, on a tall screen.</summary>
+    /// <summary>Canvas units that the crosshair moves when the finger moves by one pixel.</summary>
     [Authored] float _sensitivity = 1;
 
     /// <summary>Left and right margin that the crosshair does not enter, in canvas units.</summary>
     [Authored] Vector2 _xLimits;
 
-    /// <summary>Lower and upper margin that the crosshair does not enter on a tall screen, in canvas units.</summary>
+    /// <summary>Lower and upper margin that the crosshair does not enter, in canvas units.</summary>
     [Authored] Vector2 _yLimits;
     [Authored] float _aimSpeed, _autoAimSpeed;
 
@@ -109,7 +109,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
     }
 
-    /// <summary>Makes the sensor ignore the player's own body, and hides the body from the scope.</summary>
+    /// <summary>Makes aiming ignore the player's own body, which is also invisible in the scope.</summary>
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();

@@ -142,11 +142,11 @@ public static class ConfMarketExtensions
         }
     }
 
-    /// <summary>Whether the player can pay for any offer in the open sections. Free offers do not count.</summary>
+    /// <summary>Whether the player can pay for at least one offer in the unlocked sections. Free offers do not count.</summary>
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
-    /// <summary>Whether the player has an item from the open sections that he has not equipped yet.</summary>
+    /// <summary>Whether the player has an item from the unlocked sections that he has not equipped yet.</summary>
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Describes the boss of a location. Opens from the map, before the boss's level, and after a victory over him.</summary>
+/// <summary>Describes the boss of a location. Appears before and after the fight with him, and when the player asks for it on the map.</summary>
 [ScriptType]
 public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 {

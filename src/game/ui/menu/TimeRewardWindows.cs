@@ -1,4 +1,4 @@
-// Two windows with rewards for coming back to the game. Nothing opens them at present.
+// Two windows with rewards for coming back to the game. Nothing in the game opens them.
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;

@@ -52,7 +52,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
-    /// <summary>Shows what has defeated the player if it was no enemy, but for example a fire. Empty arguments change nothing.</summary>
+    /// <summary>Shows a cause of the defeat that is not an enemy, such as a fire. Empty arguments change nothing.</summary>
     [NotForScripts]
     public void Explain(string icon, string who, string hint)
     {

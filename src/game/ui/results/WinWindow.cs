@@ -8,7 +8,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class WinWindow : ParameterlessWindow
 {
-    /// <summary>Seconds without another window on top before the exit buttons appear.</summary>
+    /// <summary>The exit buttons appear when no other window has covered this one for this many seconds.</summary>
     const float UncoveredSeconds = 0.4f;
 
     /// <summary>Music that starts together with the fanfare, and plays until the window is hidden.</summary>
@@ -98,7 +98,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         ShowRewards([.. loot, .. tasks.Select(row => row.Task.Reward)]);
         Appear(tasks, levelInLocation, counters);
         var level = G.Configs.Get<ConfLevel>(levelId);
-        _energyCost = level.energy_cost;            // shown on the button of the next level, which costs the same
+        _energyCost = level.energy_cost;            // also the price of the next level, because all levels cost the same
         ShowCost();
         ShowChest(level.reward_chest_points);
         G.SaveGameState();
@@ -159,7 +159,7 @@ public sealed partial class WinWindow : ParameterlessWindow
 
     void ShowPin() => _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
-    /// <summary>Shows the name, the number and the location of the level. Returns its index in the location.</summary>
+    /// <summary>Shows the name, the number and the location of the level. Returns the level's index in the location.</summary>
     int ShowPlace(uint locationId, uint levelId)
     {
         var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location with the id {locationId}");

@@ -84,7 +84,7 @@ public sealed class MapModel : Component
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the player sees no wait, because the menu stays covered until the new model is ready
+            return true;                            // the menu is covered, and stays covered until the new model is ready
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)

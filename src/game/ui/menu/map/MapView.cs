@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // the level was added to the game after the player had passed this point
+                marker.Reach();             // an update has added this level after the player had won later ones
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -155,7 +155,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Shows the number of the last won level, even if it has a boss. Called only if the map has no next level to play.</summary>
+    /// <summary>Shows the level's number instead of the boss icon. Called for the last won level if the map has no next level to play.</summary>
     /// <param name="isPlayerHere">True to put the player's figure beside the level's plate.</param>
     public void SetLast(bool isPlayerHere)
     {
