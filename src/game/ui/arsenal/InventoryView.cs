@@ -89,7 +89,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
-        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item is not a child of the list, so hiding the list does not hide the item
+        _itemViews.ForEach(static cell => cell.Select(false));      // hiding the list does not hide a selected item, which is not its child
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }

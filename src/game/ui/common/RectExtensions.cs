@@ -20,7 +20,7 @@ public enum Corner
     BOTTOM_RIGHT = 3,
 }
 
-/// <summary>Check how much of a rectangle is on the screen. The camera parameter matters only if the canvas is an object in the 3D world.</summary>
+/// <summary>Measures how much of a rectangle is on the screen. The camera parameter matters only if the canvas is an object in the 3D world.</summary>
 public static class RendererExtensions
 {
     static readonly Corner[] Corners = [Corner.BOTTOM_LEFT, Corner.TOP_LEFT, Corner.TOP_RIGHT, Corner.BOTTOM_RIGHT];

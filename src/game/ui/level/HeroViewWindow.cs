@@ -58,7 +58,7 @@ public sealed class HeroView : Component
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
-    /// <summary>Moves the icon and the health bar over their unit. They stay on the screen if the unit is too far left or right.</summary>
+    /// <summary>Moves the icon and the health bar over their unit, but not beyond the left or right edge of the screen.</summary>
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;

@@ -68,7 +68,7 @@ public sealed class BattlePassSection : Component
 
     public void Close() { }
 
-    /// <summary>Sets whether a season is running. If not, the page only says when the next one begins.</summary>
+    /// <summary>Sets whether a season is running. Between seasons, the page only says when the next season begins.</summary>
     public void SetBattlePassState(bool isActive) => _inactiveBattlePassSection.Object.SetActive(!isActive);
 
     /// <param name="progressText">A text such as "30/50". At the last tier, it has no slash.</param>

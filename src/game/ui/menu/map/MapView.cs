@@ -253,13 +253,13 @@ public sealed class MapRoadView : Component
     }
 }
 
-/// <summary>Marks the next level to play. The marker floats above the level, or below if it would cover the location's name.</summary>
+/// <summary>Marks the next level to play. The marker floats above the level, or below it if there is no room above.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Distance from the top of a tall screen to the lower edge of the location's name, in canvas units.</summary>
+    /// <summary>Canvas units from the top of the screen to the lower edge of the location's name, if the screen is higher than wide.</summary>
     const float NameHeight = 300;
 
-    /// <summary>Height of the counters at the top of a wide screen, in canvas units.</summary>
+    /// <summary>Canvas units from the top of the screen to the lower edge of the counters, if the screen is wider than high.</summary>
     const float CountersHeight = 130;
 
     /// <summary>Height of the marker, in canvas units.</summary>
