@@ -117,7 +117,7 @@ public sealed class ArsenalSection : Component
     {
         bool isChoosingSlot = _state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
         foreach (var slot in _equipment.GetSlots())
-            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap must not select the old one
+            slot.View.SetCanSelect(!isChoosingSlot);        // while the player chooses a slot for a new weapon, a tap must not select the old weapon
         if (!isChoosingSlot)
         {
             foreach (var slot in _equipment.GetSlots())

@@ -109,7 +109,7 @@ public sealed class InventoryItemView : Component
             Transform.Position = _fakeElement.Position;
     }
 
-    /// <summary>Takes the selected item out of the list, so that it covers its neighbors. An empty element keeps its place.</summary>
+    /// <summary>Takes the selected item out of the list, so that it covers its neighbors. An empty element fills the gap.</summary>
     void Lift(Transform panel)
     {
         var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read first, because the placeholder is going to push the item away

@@ -89,7 +89,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
-        _itemViews.ForEach(static cell => cell.Select(false));      // hiding the list does not hide a selected item, which is not its child
+        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item has left the list, and would stay visible when the list is hidden
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }

@@ -54,7 +54,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
 
-    /// <summary>Releases the texts that are still rising, because their animations stop before they can do this.</summary>
+    /// <summary>Releases the texts that are still rising, because they cannot finish their animations in a hidden window.</summary>
     protected override void OnHidden()
     {
         foreach (var item in GetComponentsInChildren<FloatTextUIItem>())
