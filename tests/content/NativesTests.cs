@@ -61,7 +61,7 @@ public partial class NativesTests
             bool isMember = line.Groups["member"].Success;
             if (methods[(isMember ? owner : "") + line.Groups["name"].Value].FirstOrDefault() is not { } method)
                 continue;
-            bool getsObject = isMember && method.IsStatic && !line.Groups["static"].Success;     // as its first argument, which natives.txt does not list
+            bool getsObject = isMember && method.IsStatic && !line.Groups["static"].Success;     // C# gets the object as its first argument, which natives.txt does not list
             var types = method.GetParameters().Skip(getsObject ? 1 : 0).Select(parameter => parameter.ParameterType)
                 .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
             var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
@@ -71,7 +71,7 @@ public partial class NativesTests
         Assert.Empty(wrong);
     }
 
-    /// <summary>Returns the script class of a C# type, such as "Window.", "" for functions without a class, or null if the type is not for scripts.</summary>
+    /// <summary>Returns what scripts write before the functions of a C# type, such as "Window." or "". Returns null if scripts cannot use the type.</summary>
     static string? OwnerOf(Type type)
     {
         if (type.GetCustomAttribute<NativesAttribute>() is { } natives)
@@ -81,7 +81,7 @@ public partial class NativesTests
         return null;
     }
 
-    /// <summary>Whether a C# method can use this type for an argument or result that has the type "name" in scripts.</summary>
+    /// <summary>Whether a C# method may have this type where natives.txt has the type "name".</summary>
     static bool Matches(string name, Type type)
     {
         if (type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)))

@@ -28,7 +28,7 @@ public sealed class FailingWindow : ParameterlessWindow
     protected override void OnInit() => throw new InvalidOperationException("no");
 }
 
-/// <summary>Tests windows, cameras, pools and sounds with the templates of the game. Only the windows are simpler: see the classes above.</summary>
+/// <summary>Tests windows, cameras, pools and sounds, with small test windows in place of the game's own.</summary>
 public sealed class FrameworkTests : IDisposable
 {
     readonly Host _host;

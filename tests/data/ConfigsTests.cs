@@ -37,7 +37,7 @@ public class ConfigsTests
         Assert.Null(store.Find<ConfLevel>("@levels/one"));
     }
 
-    /// <summary>Loads a bundle with two entries. The values describe the second one; "name" is the hash of the record's name.</summary>
+    /// <summary>The values are the second entry of a bundle, after a valid one. "name" is the hash of the record's name.</summary>
     [Theory]
     [InlineData("Unknown format: 4", 4, 2, 0, 0, 1)]
     [InlineData("0 id", 0, 0, 0, 0, 1)]

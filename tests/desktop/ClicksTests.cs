@@ -13,10 +13,10 @@ public class ClicksTests
     [InlineData("down up | | |", "down | up | ")]                                // a click that is shorter than a frame
     [InlineData("down up down up | | | | |", "down | up | down | up | ")]
     [InlineData("down up down DOWN | | | up UP |", "down | up | down | up")]
-    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports it after raylib
+    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click after raylib
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
-    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib notices it a frame later
-    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player has moved the window, so it is no click for the game
+    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame later
+    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player has moved the window, and not clicked in the game
     [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // the operating system reports nothing
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {

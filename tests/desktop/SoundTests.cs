@@ -80,7 +80,7 @@ public sealed class SoundTests
         Play(this, tone);
         Play(this, tone);
         float one = After(0.001f).Left;
-        Assert.InRange(one, 0.04f, 0.06f);                          // two that start together make only one sound
+        Assert.InRange(one, 0.04f, 0.06f);                          // two equal sounds that start together are played as one
         After(0.03f);
         Play(this, tone);
         Assert.Equal(one * 2, After(0.001f).Left, 0.001f);

@@ -35,7 +35,7 @@ public sealed class TriangleSieveTests
         Assert.Empty(Sieve([triangle], isTurned: true));
     }
 
-    /// <summary>Returns the indices of the triangles that are kept.</summary>
+    /// <summary>Returns the indices of the triangles that the sieve keeps.</summary>
     /// <param name="isTurned">True to let all triangles face away from the camera.</param>
     static HashSet<int> Sieve(Vector3[][] triangles, bool isTurned = false)
     {
@@ -51,7 +51,7 @@ public sealed class TriangleSieveTests
         return [.. sieve.Kept.ToArray().Select(index => (int)index / 3)];
     }
 
-    /// <summary>Whether a triangle covers the middle of any pixel. Tests a ray from the camera through each of them.</summary>
+    /// <summary>Whether a triangle covers the middle of any pixel. Tests a ray from the camera through each pixel.</summary>
     static bool CoversPixel(Vector3[] corners)
     {
         var (a, b, c) = (corners[0] - View.Eye, corners[1] - View.Eye, corners[2] - View.Eye);

@@ -130,7 +130,7 @@ public sealed class WindowTests : IDisposable
             return new(image.Width, image.Height, pixels);
         }
 
-        /// <summary>Returns which part of an area's pixels match. Positions are parts of the screen, from its upper left corner.</summary>
+        /// <summary>Returns the share of matching pixels in an area. Its edges are fractions of the screen's size, from the upper left corner.</summary>
         public float Part(float left, float top, float right, float bottom, Func<Color, bool> matches)
         {
             int count = 0, found = 0;

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Engine.Tests;
 
-/// <summary>Runs one of the Deeds while it is created, and counts its updates.</summary>
+/// <summary>Runs one of the Deeds in OnCreated, and counts the calls of OnUpdate.</summary>
 public sealed class Actor : Component
 {
     public static readonly Dictionary<string, Action<Actor>> Deeds = [];

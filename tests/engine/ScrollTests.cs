@@ -72,7 +72,7 @@ public class ScrollTests
         Assert.Equal(0, ((RectTransform)pages.Content!.GetChild(1)).AnchoredPosition.X);
         pages.GoTo(0);
         host.Step(0.02f);
-        Assert.NotEqual(0, ((RectTransform)pages.Content!.GetChild(0)).AnchoredPosition.X);         // it is still sliding
+        Assert.NotEqual(0, ((RectTransform)pages.Content!.GetChild(0)).AnchoredPosition.X);         // the page is still sliding
     }
 
     [Fact]

@@ -17,7 +17,7 @@ public class WorldTests
         foreach (var entity in all)
             entity.Get<A>().Value = entity.Id * 10;
         all[1].Add<B>();
-        Assert.Equal([0, 4, 2, 3], Ids());          // the last entity takes the place of the removed one
+        Assert.Equal([0, 4, 2, 3], Ids());          // entity 1 leaves the list, and the last entity takes its place
         all[1].Remove<B>();
         Assert.Equal([0, 4, 2, 3, 1], Ids());
 
@@ -173,7 +173,7 @@ public class WorldTests
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        long least = long.MaxValue;                             // the lowest of all waves counts, because shared lists still grow in some of them
+        long least = long.MaxValue;                             // bytes of the best wave, because shared lists still grow in some waves
         for (int wave = 0; wave < 8; wave++)
         {
             var limbs = new List<RigidBody>();

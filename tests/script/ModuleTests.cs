@@ -69,7 +69,7 @@ public class ModuleTests
         var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
         Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
         Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
-        // The method has the same index in both classes, but leads to the version of each class.
+        // "Say" has the same index in both classes, but each class has its own version.
         foreach (var type in new[] { animal, dog })
             Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);
 

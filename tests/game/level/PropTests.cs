@@ -4,7 +4,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Components of objects in a level, such as walls that break, and of weapons.</summary>
+/// <summary>Components of weapons, and of objects in a level, such as walls that break.</summary>
 public sealed class PropTests : IDisposable
 {
     readonly Host _host = new(new() { Content = new MemoryContent() });

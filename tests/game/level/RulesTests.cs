@@ -77,7 +77,7 @@ public sealed class RulesTests : IDisposable
         Run("Watch", enemy.ToVal(G.VM));
         G.ECS!.Update();
         Frame(30, health: 70, heard: 0);
-        Frame(30, health: 40, heard: 1);     // the script waits for the next hit in the same frame, so it misses none
+        Frame(30, health: 40, heard: 1);     // after the first hit, the script waits again at once, so it does not miss the second
         Frame(0, health: 40, heard: 2);
         Frame(41, health: 0, heard: 2);
         Assert.False(enemy.Has<ecs.IsReachedTag>());

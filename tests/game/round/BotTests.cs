@@ -105,7 +105,7 @@ public class BotTests
         GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // like a grenade that the player threw before he fell
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
 
-        // Whether the enemy is Havrik, at a time when he can lose health.
+        // Whether the enemy is Havrik, and can lose health now.
         static bool IsBoss(Entity enemy) => enemy.Get<ecs.Unit>().proto!.strid == "@units/havrik"
             && enemy.TryGet(out ecs.ImmortalHealthActivator end) && end.HealthForActivate < enemy.Get<ecs.Health>().Current;
     }

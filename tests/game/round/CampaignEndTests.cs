@@ -24,7 +24,7 @@ public class CampaignEndTests
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
         AwaitMenu(driver);
 
-        // Every other level can be chosen on the maps.
+        // All earlier levels can be chosen on the maps.
         for (int i = 1; i < WorldNavigator.Locations.Count; i++)
             driver.Press("MainWindow", "Pages/Content/Level/Earlier");
         driver.Touch(GameDriver.Find("MainWindow", "Pages/Content/Level/Map").GetComponentsInChildren<MapLevelView>()[1].Transform);

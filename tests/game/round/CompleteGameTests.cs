@@ -97,7 +97,7 @@ public class CompleteGameTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>More enemies can come in these levels, for example after an alarm. The goal shows the number for the star, not the number of enemies.</summary>
+    /// <summary>In these levels, more enemies can appear than the player has to beat for the first star.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]

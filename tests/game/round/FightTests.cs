@@ -153,7 +153,7 @@ public class FightTests
         });
         driver.ComeOut();
         driver.Wait(0.4f);
-        driver.Hide();                              // this fires the weapon
+        driver.Hide();                              // the sniper rifle fires on release
         driver.Wait(0.15f);
         Assert.Equal((true, "fire"), (HasYellowSign(), GameDriver.State(GameDriver.Unit)));
         GameDriver.Heal();

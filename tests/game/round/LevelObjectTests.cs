@@ -7,7 +7,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Barrels, loads, gates and other objects of a level that react to shots, and special attacks of enemies.</summary>
+/// <summary>Special attacks of enemies, and objects that react to shots, such as barrels and gates.</summary>
 public class LevelObjectTests
 {
     [Fact]
@@ -192,7 +192,7 @@ public class LevelObjectTests
     [Fact]
     public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // fire takes a fixed amount of health, so the enemies need as much as in levels with lorries
+        using var driver = Play("thing-gun", harder: 10);       // enemies with less health would not survive the fire
         var lorry = EntityOf("Lorry0");
         driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();

@@ -172,7 +172,7 @@ public class OperationTests
         });
     }
 
-    /// <summary>Restores the player and his cover, so that the test does not depend on how well the driver fights.</summary>
+    /// <summary>Restores the health of the player and of his cover, so that both last until the end of the test.</summary>
     static void HealPlayerAndCover()
     {
         foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })

@@ -81,7 +81,7 @@ public class RandomTapTests
         return Vector2.Clamp(WindowStage.PixelOf(rect), Vector2.Zero, screen - Vector2.One);
     }
 
-    /// <summary>Returns the names of the object at this pixel and of its parents, or null if there is none.</summary>
+    /// <summary>Returns the names of the object at this pixel and of its parents, or null if there is no object.</summary>
     static string? Path(Vector2 pixel)
     {
         string path = "";

@@ -373,7 +373,7 @@ public class SavedRewardTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
-        driver.Focus(false);                        // a game that loses the focus is saved, and the disk is not full any more
+        driver.Focus(false);                        // the disk has room again, so this saves the game
         string data = Path.Combine(_folder, "data"), away = data + ".away";
         Directory.Move(data, away);
         driver.Focus(false);

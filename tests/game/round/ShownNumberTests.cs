@@ -151,7 +151,7 @@ public class ShownNumberTests
         }
     }
 
-    /// <summary>The values of each level are a row of a table. An upgrade for which there is no row would cost coins and change nothing.</summary>
+    /// <summary>The values of each upgrade are a row of a table. Without its row, an upgrade would cost coins and change nothing.</summary>
     [Fact]
     public void Each_upgrade_of_a_season_reward_improves_it()
     {

@@ -63,7 +63,7 @@ public class TradeTests
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
-            Character.EXP_CONFIG => 0,          // gives coins only until the player has the highest profile level
+            Character.EXP_CONFIG => 0,          // experience gives coins only until the player has the highest profile level
             _ => item.GetSellCost(),
         };
     }

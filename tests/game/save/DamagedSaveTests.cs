@@ -21,7 +21,7 @@ public class DamagedSaveTests
 
     string SaveFile => Path.Combine(_folder, "data", BuildSettings.DATA_FILE);
 
-    /// <summary>Starts the game as far as loading the saved game.</summary>
+    /// <summary>Starts only as much of the game as loading a saved game needs.</summary>
     Host Start()
     {
         var host = new Host(new() { Storage = new Storage(_folder) });

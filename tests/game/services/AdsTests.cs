@@ -118,7 +118,7 @@ public sealed class AdsTests : IDisposable
         Begin();
         var asked = new List<string>();
         Ads.OnInterstitialShowRequested += asked.Add;
-        Ads.ShowInterstitialWindow("one");              // counts, although no advertisement is loaded
+        Ads.ShowInterstitialWindow("one");              // counts as shown, although no advertisement is loaded
         _network.Between.Bring();
         Ads.ShowInterstitialWindow("two");
         Assert.Equal((2, 2, 1), (Ads.TodayIntersCount, Count("INTERSTITIAL_showed_count"), _network.Between.Shows));

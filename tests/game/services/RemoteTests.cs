@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A settings service that fails a given number of times, then returns a value for each given key: "0" for most of them.</summary>
+    /// <summary>A settings service whose first fetches fail. Afterwards, two of the keys have the given number, and all others have "0".</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
