@@ -230,7 +230,7 @@ public class WorldTests
         Assert.True(NavMesh.Current.FindPath(from, to, path));
         Assert.True(path.Count > 2);
 
-        // A passage between two walls that is too narrow to walk around the person.
+        // Between these two walls there is no room to walk around the person, so the path leads straight on.
         NavMesh.Current.Add("walls", new(new(-30.6f, 5), new(30, 0.5f), 0));
         NavMesh.Current.Add("walls", new(new(30.6f, 5), new(30, 0.5f), 0));
         Assert.True(NavMesh.Current.FindPath(from, to, path));

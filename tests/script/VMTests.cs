@@ -127,7 +127,7 @@ public class VMTests
             .Label("loop").Get(0).Int(10).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
             .Get(1).Get(0).Op(Opcodes.Add).Set(1).Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop")
             .Label("end").Get(1).Get(0).Return(2)));
-        // The stack contains the variable itself, not a copy, until the variable is declared again.
+        // Get pushes the variable itself, not a copy. Declare creates a new variable in its place.
         Assert.Equal("int:6 int:6 int:0", Run(Function(1).Int(5).Set(0).Get(0).Op(Opcodes.Inc, (0, 1)).Get(0).Declare(0, Types.Int).Get(0).Return(3)));
         Assert.Equal("string:xy string:xy", Run(Function(2).Text("x").Set(0).Get(0).Text("y").Op(Opcodes.Add).Set(0).Get(0).Set(1).Get(0).Get(1).Return(2)));
     }

@@ -120,7 +120,7 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
-        _unit.Death(new() { Force = Vector3.UnitZ });           // no body part was hit, so there is no animation for the fall
+        _unit.Death(new() { Force = Vector3.UnitZ });           // without a body part no animation fits, but the unit still has to fall
         Run(0.8f);
         Assert.InRange(HeadHeight, 0, 0.4f);
         _unit.Revive();

@@ -284,7 +284,7 @@ public class FightTests
         static int Helmets() => G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 
-    /// <summary>Variables of the level's script must not survive until the second try.</summary>
+    /// <summary>If the level's script kept its variables, it would not give the rifle a second time.</summary>
     [Fact]
     public void The_duel_gives_the_sniper_rifle_again_after_the_level_was_left()
     {

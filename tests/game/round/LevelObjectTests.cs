@@ -192,7 +192,7 @@ public class LevelObjectTests
     [Fact]
     public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // enemies with less health would not survive the fire
+        using var driver = Play("thing-gun", harder: 10);       // the fire takes a fixed amount of health, which is too much for the weak enemies of the first level
         var lorry = EntityOf("Lorry0");
         driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();

@@ -38,7 +38,7 @@ public class RestartTests
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
-        // SavedSections does not contain time rewards that are switched off, so time rewards are not checked.
+        // Time rewards may be missing, because the game saves them only if they are switched on.
         var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
         Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }

@@ -123,7 +123,7 @@ public sealed class WorldTests : IDisposable
         Assert.True(!stopped.IsAlive && kept.IsAlive);
         Assert.True(ScriptNatives.IsRunScriptSuccess(kept));
 
-        // An entity with a ManualDestroyTag can run another script after its first. It is destroyed only after the tag was removed.
+        // An entity with a ManualDestroyTag survives the end of its script, so it can run another one.
         ScriptNatives.StartScriptOnEntity(kept, new ConfQuill { module = "m", fn = "m.Good" }, null!);
         Assert.False(ScriptNatives.IsRunScriptSuccess(kept));
         kept.Get<ecs.RunScript>().force_stop = true;
