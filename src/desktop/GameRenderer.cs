@@ -13,10 +13,10 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds between the appearance of the menu and the drawing of icons that no window shows. The menu needs the processors first.</summary>
+    /// <summary>Seconds after the menu has appeared in which only icons that a window shows are drawn, because the menu needs the processors.</summary>
     const float MenuSeconds = 1.5f;
 
-    /// <summary>Actions that compile shaders while a level loads. Otherwise, the fight would freeze for up to 100 ms when it first needs them.</summary>
+    /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze it for up to 100 ms.</summary>
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
     int _quality;
@@ -163,7 +163,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. The first frame takes long, so it is drawn before the window closes.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. Its first frame takes long, and is better drawn behind a loading screen.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

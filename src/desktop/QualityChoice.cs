@@ -9,7 +9,7 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    /// <summary>Frames that are drawn to measure one level of quality. Only the fastest counts, because other work may delay the others.</summary>
+    /// <summary>Frames that are drawn to measure one level of quality. Only the fastest frame counts, because other work may slow down some frames.</summary>
     const int MeasuredFrames = 4;
 
     /// <summary>Frames after which the resolution is reduced, if even the fastest of them took too long.</summary>

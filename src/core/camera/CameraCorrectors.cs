@@ -1,7 +1,7 @@
 // The cameras are designed for one aspect ratio. Correctors adjust them to other screens, so that nothing important is cut off.
 namespace Korvel.Vosk.Core;
 
-/// <summary>Updates all camera correctors when the aspect ratio of the screen changes. It is attached to the main camera.</summary>
+/// <summary>Attached to the main camera. Updates all camera correctors when the aspect ratio of the screen changes.</summary>
 public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);

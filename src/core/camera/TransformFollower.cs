@@ -64,7 +64,6 @@ public sealed class TransformFollower : Component
 
     public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
 
-    /// <summary>Sets the object to follow.</summary>
     /// <param name="instantTransition">True to jump to the target at once. The offset is added in the next update.</param>
     public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
     {

@@ -23,11 +23,12 @@ public static class VectorExtensions
 
     public static int CompareMagnitudeYZ(this Vector3 vector, Vector3 other) => vector.MagnitudeYZ().CompareTo(other.MagnitudeYZ());
 
-    /// <summary>Normalizes X and Y, and sets Z to 0. NormalizeXZ and NormalizeYZ also return their two coordinates as X and Y.</summary>
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
+    /// <summary>Normalizes X and Z. In the result they are X and Y, and Z is 0.</summary>
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();
 
+    /// <summary>Normalizes Y and Z. In the result they are X and Y, and Z is 0.</summary>
     public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
     /// <summary>Rotates a vector by three angles: first around Z, then X, then Y.</summary>

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale makes the whole game
-/// faster. DeltaTime is multiplied by the base scale twice, because Clock.DeltaTime already contains it.
-/// </summary>
+/// <summary>Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale makes the whole game faster.</summary>
 public sealed class TimeService : Singleton<TimeService>
 {
     float _timeScale = 1;
@@ -11,6 +8,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float BaseTimeScale { get; private set; } = 1;
 
+    /// <summary>Seconds since the last frame. The base scale counts twice, because Clock.DeltaTime already contains it.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;

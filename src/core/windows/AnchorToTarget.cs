@@ -12,10 +12,10 @@ public class AnchorToTarget : Component
 
     [Authored] protected UpdateMode _updateMode;
 
-    /// <summary>Offset from the target on the canvas.</summary>
+    /// <summary>Offset on the canvas, which is added to the position of the target there.</summary>
     [Authored] protected Vector3 _anchorOffset;
 
-    /// <summary>Offset from the target in the world, along the target's own axes.</summary>
+    /// <summary>Metres from the target to the point that the element follows, along the target's own axes.</summary>
     [Authored] protected Vector3 _worldLocalOffset;
     [Authored] Transform? _target;
 

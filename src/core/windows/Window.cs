@@ -92,7 +92,7 @@ public abstract class Window : Component
         _animator.SetTrigger(CloseTrigger);
     }
 
-    /// <summary>Hides the window, and destroys it in a later frame. If it is shown again before that, it is destroyed the next time it is hidden.</summary>
+    /// <summary>Hides the window, then destroys it. A window that is shown again in between is destroyed when it is next hidden.</summary>
     public void Close()
     {
         if (_isClosed)
@@ -104,7 +104,7 @@ public abstract class Window : Component
         UI.StartRoutine(CloseOnceHidden());
     }
 
-    /// <summary>Ends a running close animation at once, so that the window can be opened again.</summary>
+    /// <summary>Destroys the window at once if its closing animation is running. A new window can then take its place.</summary>
     public void FinishClose()
     {
         if (!_isClosing || !_animationIsPlaying)

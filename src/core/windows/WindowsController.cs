@@ -98,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that is ready to be shown. If the window is just closing, ends its animation and creates a new one.</summary>
+    /// <summary>Returns a window that is ready to be shown. If the old window is still closing, destroys it and creates a new window.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();

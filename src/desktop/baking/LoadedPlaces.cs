@@ -40,7 +40,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     /// <summary>Graphics memory for the paint on walls and ground, in places that appear later.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
-    /// <summary>True to build places at once, so that <see cref="Find"/> never returns null.</summary>
+    /// <summary>True to build missing places inside <see cref="Find"/>, which then never returns null.</summary>
     public bool IsPatient { get; set; }
 
     /// <summary>Whether some places still look as they did before <see cref="IsPlain"/> changed.</summary>

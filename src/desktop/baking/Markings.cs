@@ -1,4 +1,4 @@
-// Paint on walls and ground: words, stripes, arrows, stains. All paint of a place is in one texture, and noise makes it look worn.
+// Paint on walls and ground: words, stripes, arrows, stains. All paint of a place is in one texture. Noise makes the paint look worn.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;

@@ -21,7 +21,7 @@ sealed class PendingMeshes : IDisposable
     readonly List<(PendingMesh Pending, Task<Made> Making)> _making = [];
     readonly List<(GpuMesh Mesh, Task<Mesh> Baking)> _baking = [];
 
-    /// <summary>True to build meshes at once instead of on other threads.</summary>
+    /// <summary>True to build meshes inside <see cref="Make"/> instead of on another thread.</summary>
     public bool IsPatient { get; set; }
 
     public bool IsComplete => _making.Count == 0;
@@ -57,7 +57,7 @@ sealed class PendingMeshes : IDisposable
         });
     }
 
-    /// <summary>Copies the meshes that are ready to the graphics card. Must be called once per frame.</summary>
+    /// <summary>Copies finished meshes to the graphics card. Must be called once per frame.</summary>
     public void Step()
     {
         for (int i = 0; i < MostAFrame && _making is [var (pending, making), ..] && making.IsCompleted; i++)

@@ -81,7 +81,7 @@ sealed partial class Workshop(float share) : IDisposable
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>The thread of a workshop. On Linux a thread can lower its priority but not raise it again, so after a fight a new one takes over.</summary>
+    /// <summary>The thread of a workshop. On Linux a thread can lower its priority but not raise it again, so a new thread replaces it after a fight.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;
@@ -89,7 +89,7 @@ sealed partial class Workshop(float share) : IDisposable
         volatile LightBaking.Threads? _threads;
         volatile int _number;
 
-        /// <param name="former">The worker that is replaced. It finishes its orders first.</param>
+        /// <param name="former">The worker to replace, or null. The new worker begins when the former one has finished all its orders.</param>
         public Worker(Workshop workshop, Worker? former)
         {
             _workshop = workshop;
@@ -134,8 +134,8 @@ sealed partial class Workshop(float share) : IDisposable
         }
 
         /// <summary>
-        /// Lowers the priority on Linux, where <see cref="ThreadPriority"/> has no effect. The lowest priority would be
-        /// too low: such a thread can wait 300 ms for a processor, and the whole game with it during a garbage collection.
+        /// Lowers the thread's priority on Linux, where <see cref="ThreadPriority"/> has no effect. With the lowest priority, the thread could
+        /// wait 300 ms for a processor. A garbage collection would then freeze the game for as long, because it needs every thread to stop.
         /// </summary>
         void BeNice()
         {

@@ -25,7 +25,7 @@ static unsafe partial class X11Button
     /// <summary>Whether the left button is down anywhere on the screen, even on the title bar of a window.</summary>
     public static bool IsHeld => _isHeld;
 
-    /// <summary>Begins to listen to the mouse, until the program ends. Does nothing if a library of X11 is missing.</summary>
+    /// <summary>Starts a thread that reports the left button and the wheel. Does nothing if a library of X11 is missing.</summary>
     public static void Listen(ConcurrentQueue<ButtonEvent> heard)
     {
         if (_display != 0 || !NativeLibrary.TryLoad(X11, out _) || !NativeLibrary.TryLoad(Recording, out _))
@@ -108,7 +108,7 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors of this class's own connection, for example if a window has just closed. They would end the program.</summary>
+    /// <summary>Ignores errors of this class's own connection, which would otherwise end the program. One occurs if a window has just closed.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 

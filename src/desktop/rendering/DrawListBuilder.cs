@@ -10,10 +10,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Limits how far ahead of the camera the centre of the circle with shadows lies, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
+    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a fraction of Place.UsualShadows.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>The shadows of objects that do not move are drawn again when the circle with shadows has moved by this fraction of its radius.</summary>
+    /// <summary>Length of the steps in which the circle with shadows follows the camera, as a fraction of its radius.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
@@ -87,7 +87,7 @@ sealed partial class DrawListBuilder : IDisposable
         _models.Dispose();
     }
 
-    /// <summary>Reads the world. Returns false if there is none, or if something is still missing before the first frame.</summary>
+    /// <summary>Reads the world. Returns false if there is no main camera, or if too little is loaded to show the world for the first time.</summary>
     public bool Read()
     {
         var drawList = DrawList;

@@ -35,8 +35,8 @@ sealed unsafe class EdgeSmoother : IDisposable
     }
 
     /// <summary>
-    /// Smooths a tiny image, so that the shader is compiled before a fight. Without a graphics card, images
-    /// whose size is a power of two need a separate version of the shader, which is compiled here.
+    /// Compiles the shader for images whose width and height are powers of two, so that it is ready before
+    /// a fight. Without a graphics card, the driver has a separate version of the shader for such images.
     /// </summary>
     public void Rehearse()
     {

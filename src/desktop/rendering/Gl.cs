@@ -49,7 +49,7 @@ static unsafe class Gl
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
 
-    /// <summary>Prepares for drawing the interface: what is drawn later covers what was drawn before. Colors must be multiplied by their alpha.</summary>
+    /// <summary>Prepares for drawing the interface, in which later elements cover earlier ones. Colors must already be multiplied by their alpha.</summary>
     public static void BeginFlat()
     {
         Rlgl.EnableColorBlend();

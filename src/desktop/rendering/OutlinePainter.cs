@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Prepares for marking the figure in the stencil buffer. For silhouettes, only its visible part is marked: the rest is painted.</summary>
+    /// <summary>Prepares for marking a figure in the stencil buffer. For a silhouette, only the visible part is marked: the hidden part is painted.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
@@ -71,7 +71,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         Gl.ColorMask(0, 0, 0, 0);
     }
 
-    /// <summary>Prepares for painting the outline, everywhere except on the figure that was marked.</summary>
+    /// <summary>Prepares for painting all pixels that <see cref="Mark"/> has left unmarked.</summary>
     static void Paint(HighlightMode mode)
     {
         Gl.ColorMask(1, 1, 1, 1);

@@ -60,8 +60,8 @@ sealed class TriangleSieve
     public void Begin() => _count = 0;
 
     /// <summary>Tests some triangles of the mesh, and adds the visible ones to <see cref="Kept"/>.</summary>
-    /// <param name="first">Where the first of them begins in the mesh's list of vertex numbers.</param>
-    /// <param name="count">Number of their vertices, three for each.</param>
+    /// <param name="first">Where the first triangle begins in the mesh's list of vertex numbers.</param>
+    /// <param name="count">Number of vertex numbers to read: three for each triangle.</param>
     /// <param name="eye">Position of the camera, relative to the mesh.</param>
     /// <param name="toScreen">Converts positions relative to the mesh into positions on the screen.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>

@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows of a frame. Draw does this itself, unless it was done before for another camera.</summary>
+    /// <summary>Draws the shadows of a frame. Call it only if another camera needs them first; otherwise, Draw calls it.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;

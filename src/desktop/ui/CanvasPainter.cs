@@ -1,5 +1,5 @@
 // Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call. Only clipped areas and images
-// that cameras draw need calls of their own. Without a graphics card, only those parts are drawn again that have changed: see StillLayer.
+// that cameras draw need calls of their own. Without a graphics card, only parts that have changed are drawn again: see StillLayer.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -90,7 +90,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         _screen = screen;
         HidesWorld = false;
-        // Canvases with a lower order are drawn first. There are only a few, so each round searches for the next order.
+        // Canvases with a lower order are drawn first. Instead of sorting them, each round of the loop below finds the next higher order.
         int last = int.MinValue;
         for (int i = 0; i < canvases.Count; i++)
             if (canvases[i].HidesOthers)

@@ -27,7 +27,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that are copied to the graphics card in each frame of the first loading screen. Later, it is one.</summary>
+    /// <summary>Pieces of the texture that each frame copies to the graphics card during the first loading screen. Later frames copy only one.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
@@ -103,7 +103,7 @@ sealed class IconAtlas : IDisposable
         _drawing?.Dispose();
     }
 
-    /// <summary>Returns the missing icons of all open windows. New ones come first, because they belong to the window that was opened last.</summary>
+    /// <summary>Returns the missing icons of all open windows. Icons that the last search did not find come first: they belong to the newest window.</summary>
     string[] FindWanted()
     {
         var images = Host.Current.Store<ActiveList<Canvas>>().All.SelectMany(static canvas => canvas.GetComponentsInChildren<Image>());
@@ -157,7 +157,7 @@ sealed class IconAtlas : IDisposable
 
     IEnumerable<bool> Take(Atlas kept)
     {
-        // Reserving memory for such a large texture takes long, so this happens at a moment when the start has to wait anyway.
+        // Reserving memory for such a large texture takes long, so the game's scene is loaded first.
         while (Loader.Instance.IsAlive() && G.ECS == null)
             yield return true;
         for (int i = 0; i < kept.Names.Length; i++)
