@@ -1,5 +1,5 @@
 // Keeps on disk what takes long to create: baked light, skies, letters, icons, sounds. The name of a file contains a
-// hash of everything that the result depends on, so a change in the content creates a new file. The old one is deleted.
+// hash of everything that the result depends on, so a change in the content creates a new file. The old file is deleted.
 using System.Diagnostics.CodeAnalysis;
 using System.IO.Compression;
 using System.Runtime.InteropServices;

@@ -247,7 +247,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>
     /// Joins a detailed and a simple mesh of the same objects, and divides both into cells. Each object
-    /// lies in a single cell, so that it is never drawn with one half detailed and the other simple.
+    /// belongs to one square of the ground, so that it is never drawn half detailed and half simple.
     /// </summary>
     /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
