@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // such a place is drawn only with _keptIndices, the triangles that the sieve has found visible
+            yield break;                // without a graphics card, places are drawn only with _keptIndices: the triangles that the sieve has found visible
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
