@@ -110,7 +110,7 @@ static class Endless
             {
                 if (GameDriver.Text("OperationWindow", "Goal/Header") is var now && now != wave)
                     (wave, waves) = (now, 0);
-                isWon |= wave.Length > 0 && !wave.Contains('/');         // until the operation is won, the header also shows the number of necessary waves, such as 2/6
+                isWon |= wave.Length > 0 && !wave.Contains('/');         // the header shows "2/6" until the operation is won, and then only the wave
                 if (waves > LongestWave)
                     throw new TimeoutException($"{card}, {wave}: {Describe()}");
                 if (seconds > stays && GameDriver.Sees("PlayerWindow"))

@@ -75,10 +75,10 @@ static class Warnings
 
         sealed class Attacker
         {
-            public float Warned,            // the second in which the current sign appeared
-                Seen = -Pause * 2,          // the last second in which a sign was visible
-                Shot = -Pause * 2,          // the second of the last shot
-                SinceShot;                  // seconds since the last shot, as counted by the enemy's model
+            public float Warned,            // the time at which the current sign appeared
+                Seen = -Pause * 2,          // the last time at which a sign was visible
+                Shot = -Pause * 2,          // the time of the last shot
+                SinceShot;                  // the model's State.SinceShot in the last frame: it gets smaller when the enemy fires
         }
     }
 }

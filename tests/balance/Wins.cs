@@ -9,7 +9,7 @@ static class Wins
 
     readonly record struct Fault(string What, int Seed, float Second);
 
-    /// <param name="harder">The number of levels by which the enemies are stronger. It may be negative.</param>
+    /// <param name="harder">The number of levels by which the enemies are stronger. Negative for weaker enemies.</param>
     public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, AsPlanned(harder),
         static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
 

@@ -87,7 +87,7 @@ partial class GameDriver
 
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
-    /// <summary>Hits a unit so hard that it falls in the next frame.</summary>
+    /// <summary>Does so much damage to a unit that it is defeated in the next frame.</summary>
     /// <param name="by">The attacker, or null for the player.</param>
     /// <param name="push">The direction and force with which the body is thrown.</param>
     public static void Strike(Entity unit, Entity? by = null, Vector3 push = default) => unit.World!.NewEntity().Set(new ecs.DamageEvent

@@ -156,7 +156,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     void Hide()
     {
-        if (driver.IsDown)      // otherwise the bot is in cover already
+        if (driver.IsDown)      // the finger is on the screen only while the bot is out of cover
         {
             _rest = Hides ? Rest : 0;
             if (_target.IsAlive && !AimsAtObject && GameDriver.Enemies.Exists(IsNearer))

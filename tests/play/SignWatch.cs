@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which floating texts, such as damage numbers, or covered texts were visible.</summary>
+    /// <summary>Seconds in which a floating text, such as a damage number, was visible, or any text was covered.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>

@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that the record with this name may have. Null if every class is allowed, or if it is no name of a record.</param>
+    /// <param name="record">For the name of a record, the classes that the record may have. Null for other names, or if every class is allowed.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same string: one line sends an event, and another one receives it.</summary>
+    /// <summary>Whether another line in the scripts has the same string, because an event has to be sent in one line and received in another.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));

@@ -76,7 +76,7 @@ public sealed partial class ContentCheck
         static string Listed(HashSet<string> values) => values.Count > 0 ? string.Join(", ", values.Select(static value => $"{{{value}}}")) : "no values";
     }
 
-    /// <summary>Whether the game replaces a value such as {COUNT}: it is a field of a record, or the code or a script mentions it.</summary>
+    /// <summary>Whether the game replaces {value} in a text. True if the value is a field with a number, or a string in C# code or a script.</summary>
     bool IsFilledIn(string value) => _data.HasNumber(value) || _codeTexts.Value.Contains(value) || _scripts.Texts.Exists(text => text.Text == value);
 
     /// <summary>Matches "{COUNT}" and "{@abilities/medkit.level_stats.heal}".</summary>

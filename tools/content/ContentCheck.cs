@@ -37,7 +37,7 @@ public sealed partial class ContentCheck
         var check = new ContentCheck(content);
         Strangers.Check(content, check._problems);
         G.AddComponentTypes();
-        // Checking the layout of levels takes seconds, so this runs on another thread, and only after a change in these folders.
+        // Checking the layout of levels takes seconds. So it runs on another thread, and only if places, scenes or shapes have changed.
         var scenes = check._data.All<ConfLevel>().Select(static level => level.prefab)
             .Concat(check._data.All<ConfSpecialOperation>().Select(static operation => operation.scene)).Distinct().ToList();
         var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // The sounds in records, such as the shot of a weapon, are also played once.
+        // The sounds in records, such as the shot of a weapon, must not loop, either.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))

@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Stars can also be won through the script of an enemy or a weapon, not only through the script of the level.
+        // The script of an enemy or a weapon may also count what a star asks for, not only the script of the level.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of spot that each template makes. The name of an object has to begin with the same kind.</summary>
+    /// <summary>The kind of spot for each template. The names of objects that use the template have to begin with this kind.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -71,7 +71,7 @@ public sealed partial class LayoutCheck
             BuildPlace(child);
             ReadSpot(child);
         }
-        // A place could not be built, so this check would report false faults. The check of the place itself reports the reason.
+        // If a place cannot be built, its walls are missing, and this check would report false faults.
         if (Host.Current.Errors.Count > errors)
             return;
         var start = Needs("PlayerStart", "the player starts there");

@@ -16,7 +16,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
     /// <param name="Limit">A number that is this many times as unusual as all others is probably a typo.</param>
-    /// <param name="FewestRows">With fewer numbers of a kind, only the largest differences are reported.</param>
+    /// <param name="FewestRows">With fewer numbers of a kind, a number is not compared with the rows around it.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =
@@ -25,8 +25,8 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>If the other numbers are similar (they differ by less than the factor Similar), the lower limit LimitIfSimilar applies.</summary>
-    const float LimitIfSimilar = 4, Similar = 3;
+    const float Similar = 3,        // numbers are similar if they differ by less than this factor
+        LimitIfSimilar = 4;         // replaces Direction.Limit if the other numbers are similar
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;

@@ -41,7 +41,7 @@ static class ScriptNames
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // Unless the parameter says more, a string with a slash is the name of a template, a text or an icon.
+        // If the table has no kind for the parameter, a string with a slash is the name of a template, a text or an icon.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 

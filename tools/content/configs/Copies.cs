@@ -11,7 +11,7 @@ static class Copies
 {
     static readonly string[] Looks = ["icon", "tmp_icon", "prefab", "preview_path", "shoot_sfx"];
 
-    /// <param name="played">The sounds that scripts play once.</param>
+    /// <param name="played">The sounds that scripts play with Sound_PlayOneShot.</param>
     /// <param name="spoken">All string literals in the game's C# code.</param>
     public static void Check(DesignData data, HashSet<string> played, HashSet<string> spoken)
     {

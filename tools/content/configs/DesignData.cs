@@ -65,7 +65,7 @@ public sealed partial class DesignData
     /// <summary>Whether every file could be read. If not, records may only seem to be missing.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
-    /// <summary>Whether a text can contain the value of this field: "@abilities/medkit.level_stats.heal". Fields that are 0 or left out do not count.</summary>
+    /// <summary>Whether a record has a number in this field, such as "@abilities/medkit.level_stats.heal". 0 counts as missing.</summary>
     internal bool HasNumber(string name)
     {
         string[] parts = name.Split('.', 2);
@@ -381,7 +381,6 @@ public sealed partial class DesignData
         var type = AutogenBundle.Type(field.TypeName)!;
         if (type.Type == typeof(ConfQuill) && node is YamlScalarNode { Value: { } function })
         {
-            // The first part of a function's name is its module, such as "weapon" in "weapon.Player".
             if (function.Length == 0)
                 return new ConfQuill();
             OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { Calls = SchemaNotes.Calls(note) });
@@ -436,7 +435,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the schema's comment on a field. If that is "see EnumLootType", returns the schema's comment on the record's loot type.</summary>
+    /// <summary>Returns the schema's comment on a field. For the comment "see EnumLootType", returns the one on the record's loot type instead.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";

@@ -351,7 +351,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // scripts do not count, because the script of an ability always names the ability
+            if (entry.Record is ProtoAbility)          // the name of an ability in a script does not mean that the player can get it
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);

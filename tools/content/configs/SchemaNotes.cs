@@ -47,7 +47,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the enumeration whose comments have the rules for the field: "EnumLootType" for "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns what the game puts in front of the name in a field: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
+    /// <summary>Returns the first part of a name, if the field leaves it out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
@@ -74,7 +74,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns what a number in a row of a list should be, or null if it is right. Rules are "from 0", "from 1", "rises" and "never falls".</summary>
+    /// <summary>Returns what a number in a row of a list should be, or null if it is right. The rule "from 1" means that the rows are 1, 2, 3 and so on.</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

@@ -40,7 +40,7 @@ sealed partial class FunctionCompiler
             });
         }
 
-        // The target is read and written, but functions in it are called only once: list[Next()] += 1.
+        // list[Next()] += 1 reads and writes the element, but calls Next only once.
         var before = new List<Action>();
         var target = FindTarget(assign.Targets[0], before);
         var result = Binary(assign.Position, assign.Operator[..1], target.Old, One(assign.Value, target.Type));
@@ -126,7 +126,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>Analyzes the object or list that an assignment changes. Functions in it are called only once, even if the old value is also read.</summary>
+    /// <summary>Analyzes the object or list that an assignment changes. In list[Next()].amount += 1, this makes sure that Next is called only once.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="wanted">The expected type, or null. It is needed for an empty list, and for a member of an enumeration, such as BOSS.</param>
+    /// <param name="wanted">The expected type, or null. Decides the type of an empty list, and of a member of an enumeration, such as BOSS.</param>
     Value Analyze(Expression expression, IType? wanted)
     {
         var value = expression switch
@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if the classes are laid out differently.</summary>
+    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if the value's class does not begin with the expected class's members.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -271,7 +271,7 @@ sealed partial class FunctionCompiler
         }
         if (binary is { Operator: "==" or "!=", Left: CallExpression { Function: NameExpression called }, Right: TextLiteral text })
             NoteName(called.Name, "", text);
-        // A member of an enumeration may be on either side, and gets its type from the other one: BOSS == level.level_type.
+        // In BOSS == level.level_type, the type of the right side decides which enumeration BOSS belongs to.
         if (binary.Left is NameExpression name && FindValue(name) == null)
         {
             var right = One(binary.Right, null);

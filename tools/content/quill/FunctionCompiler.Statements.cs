@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop around the current statement in this parallel branch, or null. Collects the deferred code of inner loops, too.</summary>
+    /// <summary>The outermost loop around the current statement in the same parallel branch, or null. All "defer" statements in the loop use its list.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A jump to the first instruction after the group only ends a branch. With an instruction without effect here, jumps can leave the group.
+            // A break must not lead to the first instruction after the group, because that only ends the branch. So an instruction without effect comes first.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

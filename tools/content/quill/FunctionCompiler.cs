@@ -22,7 +22,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
     public Local? Local { get; init; }
 
-    /// <summary>Whether scripts may run before the value is ready, so that variables may have changed.</summary>
+    /// <summary>Whether the expression can run script code, which may change variables.</summary>
     public bool RunsCode { get; init; }
 
     /// <summary>Whether the expression is a call that never returns.</summary>
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls in this function. A yield is listed as a call without a function, because both can wait.</summary>
+    /// <summary>All calls in this function. A yield is listed as a call without a function, because it waits, too.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
