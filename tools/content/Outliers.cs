@@ -25,8 +25,8 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    const float Similar = 3,        // numbers are similar if they differ by less than this factor
-        LimitIfSimilar = 4;         // replaces Direction.Limit if the other numbers are similar
+    const float LimitIfSimilar = 4,     // replaces Direction.Limit if the other numbers are similar
+        Similar = 3;                    // numbers are similar if they differ by less than this factor
 
     /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;

@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // this light copies another one, whose fault was reported already
+                return;         // the fault is in the light that this one copies, and was reported there
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);

@@ -34,7 +34,7 @@ public sealed partial class DesignData
     readonly Dictionary<string, Entry> _byName = [];
     readonly Dictionary<uint, Entry> _byId = [];
 
-    /// <summary>Names of records and files that cannot be read. Records that refer to them are not reported.</summary>
+    /// <summary>Names of records and files that cannot be read. They are not reported again where another record refers to them.</summary>
     readonly List<string> _broken = [];
     readonly HashSet<uint> _named = [];
 

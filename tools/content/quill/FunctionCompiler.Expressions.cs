@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if the value's class does not begin with the expected class's members.</summary>
+    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if its class does not begin with the members of the expected class.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);

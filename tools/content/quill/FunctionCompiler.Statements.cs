@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop around the current statement in the same parallel branch, or null. All "defer" statements in the loop use its list.</summary>
+    /// <summary>The outermost loop around the current statement in its parallel branch, or null. All "defer" statements in the loop use its list.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
