@@ -62,7 +62,7 @@ public sealed partial class DesignData
 
     public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
-    /// <summary>Whether every file could be read. If not, records may only seem to be missing.</summary>
+    /// <summary>Whether every file could be read. If not, a missing record may be in an unreadable file.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
     /// <summary>Whether a record has a number in this field, such as "@abilities/medkit.level_stats.heal". 0 counts as missing.</summary>

@@ -44,7 +44,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType": the rules are in the comments of this enumeration. Null for other comments.</summary>
+    /// <summary>Returns the enumeration whose comments have the rules: "EnumLootType" for the comment "see EnumLootType". Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the first part of a name, if the field leaves it out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>

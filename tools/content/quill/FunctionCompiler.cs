@@ -75,7 +75,7 @@ sealed partial class FunctionCompiler
 
     int _slots, _mostSlots;
 
-    /// <summary>Slots below this number are not used again: deferred code runs at the end, and may need their variables.</summary>
+    /// <summary>Slots below this number are not used again, because deferred code runs at the end and may need the variables in them.</summary>
     int _keptSlots;
 
     public FunctionCompiler(ModuleCompiler module, FunctionNode node, FunctionCompiler? around = null)
