@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>If the game is killed, rewards that a window has shown are not lost, and not given twice. Tests restart the game from copies of its folder.</summary>
+/// <summary>If the game is killed, rewards that a window has shown are neither lost nor given twice. Tests restart it from copies of its folder.</summary>
 public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
