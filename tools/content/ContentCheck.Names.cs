@@ -11,7 +11,7 @@ public sealed partial class ContentCheck
     /// <summary>All names that content uses. Records and script functions that are not among them are reported as unused.</summary>
     readonly HashSet<string> _lookedUp = [];
 
-    /// <summary>Kinds of names that are not checked, because the file that defines them has a fault: "term" if the texts cannot be read.</summary>
+    /// <summary>Kinds of names that are not checked, because the file with these names cannot be read. For example, "term" if the texts have a fault.</summary>
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">For the name of a record, the classes that the record may have. Null for other names, or if every class is allowed.</param>
+    /// <param name="record">The classes that a record of this name may have. Null if every class is allowed, or if the name is not that of a record.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -71,7 +71,7 @@ public sealed partial class ContentCheck
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
-        // Only the file has to exist. Mistakes inside the file are reported when it is checked itself.
+        // Only the file has to exist. Another check reports mistakes inside the file.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "name of a color" => _colorNames.Add(name.Name) || true,
@@ -92,7 +92,6 @@ public sealed partial class ContentCheck
 
     static IEnumerable<string> SoundNames => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [];
 
-    /// <summary>Whether a text is a color that windows or shapes can use.</summary>
     static bool IsColor(string text)
     {
         try
@@ -125,7 +124,7 @@ public sealed partial class ContentCheck
         };
     }
 
-    /// <summary>Returns the word for a missing name in messages. A "path" may be an icon, a template or a text: its first part decides.</summary>
+    /// <summary>Returns what a message calls a missing name, such as "icon". The first part of a "path" shows if it is an icon, a template or a text.</summary>
     static string KindOf(OutsideName name) => name.Kind switch
     {
         "script" => "script function",
@@ -136,7 +135,7 @@ public sealed partial class ContentCheck
         _ => name.Kind,
     };
 
-    /// <summary>Returns the end of a message about a missing name: where to add the name, or an empty string if that is obvious.</summary>
+    /// <summary>Returns the end of a message about a missing name: where the name should be, or an empty string if that is obvious.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",

@@ -15,7 +15,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Metres from the middle of a location's map model to its edge, along X and Z.</summary>
+    /// <summary>Half the width and half the length of a location's map, in metres.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -196,7 +196,7 @@ public sealed partial class ContentCheck
             ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
-    /// <summary>Checks that a script looks for each object below a spawner. Nothing else uses these objects, so a misspelt one has no effect.</summary>
+    /// <summary>Reports objects below a spawner that no script looks for. Their names are probably misspelt, because only scripts use such objects.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
@@ -268,7 +268,7 @@ public sealed partial class ContentCheck
                 Fault(type, $"{members} are the same button, \"{button}\", but it can do only one thing");
         }
 
-        // Searches the file only after a fault, because a file may have hundreds of components.
+        // The line is searched for only after a fault, because a file may have hundreds of components.
         void Fault(string type, string text)
         {
             if (LineOf(file, type) is > 0 and var line)
@@ -294,7 +294,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons that cannot be tapped. A button takes touches through its images, and these need a size.</summary>
+    /// <summary>Reports buttons that cannot be tapped, because they have no image that takes touches, or only images without a size.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
@@ -313,7 +313,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons that are outside an upright or a wide screen. Without its close button, a window could never be left.</summary>
+    /// <summary>Reports buttons that are outside an upright or a wide screen. If this is the close button, the player cannot leave the window.</summary>
     void LookForLostButtons(string file, SceneObject window)
     {
         if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)

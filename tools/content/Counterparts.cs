@@ -41,7 +41,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>Finds states that a unit's scripts set, but its record lacks. State_Set would do nothing, and the level would never end.</summary>
+    /// <summary>Reports scripts that set a state which the unit does not have. State_Set would do nothing, and the level would never end.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Checks that the damage of a weapon without a script is used: the unit's scripts have to name the weapon or call damage.Of.</summary>
+    /// <summary>Reports weapons without a script whose damage is never used: no script of the unit names the weapon or calls damage.Of.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // The script of an enemy or a weapon may also count what a star asks for, not only the script of the level.
+        // The task of a star may be counted by the script of the level, but also by the script of an enemy or a weapon.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of spot for each template. The names of its objects have to begin with this kind.</summary>
+    /// <summary>The kind of spot that each template makes. The name of an object from the template has to begin with this kind.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -145,7 +145,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // This check builds only places. Covers that can break, and objects such as boats, have no walls here, but protect the player in the game.
+        // Breaking covers and objects such as boats protect the player in the game, but have no walls in this check, which builds only places.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))

@@ -50,7 +50,7 @@ public sealed partial class Problems
         return false;
     }
 
-    /// <summary>Adds a fault that the engine found. Its message begins with "file:line: " if the place is known.</summary>
+    /// <summary>Adds a fault that the engine found. The message begins with "file:line: " if the engine knows the line.</summary>
     public void Add(string file, ContentException failure)
     {
         if (Where().Match(failure.Message) is { Success: true } where)

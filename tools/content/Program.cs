@@ -3,7 +3,7 @@
 //   Content CONTENT PACKED         checks and compiles what has changed since the last time
 //   Content licences FILES TEXT    writes the licences of the files listed in FILES; files below the current folder belong to the game
 //
-// Every build does this. To run it alone takes seconds: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
+// Every build runs this program. To run only this program: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;
 using Korvel.Logs;
 
@@ -25,7 +25,7 @@ if (args is not [var content, var packed])
     Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
-// Errors of the game's loaders are also reported below, with file and line. So their log is shown only if no fault was found.
+// The game's loaders log their errors. The log is shown only if no fault was found, because faults are reported below with file and line.
 var logged = new List<string>();
 Log.Sink = (line, isError) =>
 {

@@ -11,7 +11,7 @@ namespace Korvel.Content;
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Takes the place of the painter for markings on walls, which needs a window. Reads all values, so that typos are found.</summary>
+    /// <summary>Checks the values of markings on walls. Does not paint the markings, because that needs a window.</summary>
     sealed class Paint : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
