@@ -1,5 +1,5 @@
-// Compares how fast records are read and written in the game's own format, and with the package MessagePack. For the package, the same data is
-// in the classes PackageLevel and PackageGame.
+// Compares how fast records are read and written in the game's own format and with the package MessagePack. The classes PackageLevel and
+// PackageGame hold the same data for the package.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using BenchmarkDotNet.Configs;

@@ -23,7 +23,7 @@ build() {
       if grep -q 'error NU1301' "$log"; then
         say "The first build needs the internet, to download packages."
       else
-        # Hides the project at the end of each line, and the message that a command failed (MSB3073), which follows the real error.
+        # Removes the project at the end of each line, and the error MSB3073: it says only that a command failed, after the real error.
         grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
       fi
       rm -f "$log"

@@ -62,7 +62,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // Fields get their defaults where they are declared. Only the fields inside a nested struct begin with 0, until its Reset is called.
+                // A new struct contains only zeros. So the constructor calls Reset for each field that is a struct, to set the defaults.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 bool needsReset = values.Count > 0 || record.IsMasked;
                 if (!record.IsStruct && needsReset)
@@ -236,7 +236,7 @@ namespace Korvel.Generators
 
             static string Safe(string name) => Keywords.Contains(name) ? "@" + name : name;
 
-            /// <summary>Returns the number that stands for a record in stored data: the CRC-32 of its name without the four highest bits.</summary>
+            /// <summary>Returns the number that stands for a record in stored data: the lower 28 bits of the CRC-32 of the record's name.</summary>
             static uint ClassId(string name)
             {
                 uint crc = 0xFFFFFFFF;

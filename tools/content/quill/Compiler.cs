@@ -8,7 +8,7 @@ using quill;
 namespace Korvel.Content.Quill;
 
 /// <summary>A string in a script that may be the name of a sound, a template, a record or something else.</summary>
-/// <param name="Function">The native function that gets the string, or whose result is compared with it. Empty if there is none.</param>
+/// <param name="Function">The native function that gets the string, or whose result is compared with the string. Empty if there is none.</param>
 /// <param name="Argument">The name of the parameter in natives.txt. Empty for a comparison.</param>
 /// <param name="Within">The script function that contains the string, such as "damage.Resolve".</param>
 public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line, string Within);

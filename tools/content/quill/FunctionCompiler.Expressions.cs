@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Analyzes an expression whose value must fit a type. Adds a cast if its class does not begin with the members of the expected class.</summary>
+    /// <summary>Analyzes an expression that must fit a type. Adds a cast if the value's class does not begin with the members of the expected class.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -318,7 +318,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
-    /// <summary>Returns a call of the operator that the left side's class defines, or null. If the class defines only "==", "!=" is its opposite.</summary>
+    /// <summary>Returns a call of the operator that the left side's class defines, or null. Without an operator "!=", negates "==".</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null)
@@ -340,7 +340,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode };
     }
 
-    /// <summary>Converts a value to the text that players can read.</summary>
+    /// <summary>Converts a value to text that players can read.</summary>
     Value Text(Value value, Position position)
     {
         var type = value.Type;
@@ -524,7 +524,7 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Compiles a function inside this one. Its code is in the middle of the outer code, which jumps over it.</summary>
+    /// <summary>Compiles a function inside this one. The inner code is written in the middle of the outer code, after a jump that skips it.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };

@@ -17,7 +17,7 @@ sealed partial class FunctionCompiler
         /// <summary>Whether a break, a return or an error can end the loop.</summary>
         public bool IsLeft { get; set; }
 
-        /// <summary>The hidden variable with a list of functions: the deferred code of all rounds. Null if nothing is deferred.</summary>
+        /// <summary>The hidden variable that holds the deferred code of all rounds, as a list of functions. Null if nothing is deferred.</summary>
         public Local? Deferred { get; set; }
     }
 
@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
 
     Loop? _loop;
 
-    /// <summary>The outermost loop around the current statement in its parallel branch, or null. All "defer" statements in the loop use its list.</summary>
+    /// <summary>The outermost loop around the current statement, or null. Loops outside the current parallel branch do not count.</summary>
     Loop? _outermost;
 
     Step Statement(Statement statement)
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A break must not lead to the first instruction after the group, because that only ends the branch. So an instruction without effect comes first.
+            // If a branch jumps to the first instruction after the group, only that branch ends. This extra jump keeps a break from landing there.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

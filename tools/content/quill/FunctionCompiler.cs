@@ -16,7 +16,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the value can be calculated while the module is loaded.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether the stack gets the variable or element itself, and no copy. Then later changes of the variable also change the value.</summary>
+    /// <summary>Whether Write leaves the variable or element itself on the stack, not a copy. Later changes of the variable then change the value.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls in this function. A yield is listed as a call without a function, because it waits, too.</summary>
+    /// <summary>All calls in this function. Includes each yield, as a call without a function, because a yield also waits.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;

@@ -19,7 +19,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>Receives the code that is being written: first that of the initial values, then that of all functions.</summary>
+    /// <summary>The writer for the current code: first for the initial values of the variables, then for the functions.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;

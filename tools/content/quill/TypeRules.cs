@@ -2,10 +2,10 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>The rules for types in scripts: which types fit each other, and what they are called in messages.</summary>
+/// <summary>The rules for types in scripts: which types fit each other, and the names of types in messages.</summary>
 static class TypeRules
 {
-    /// <summary>The type of an expression whose fault was reported. It fits everywhere, so that one typo brings one message.</summary>
+    /// <summary>The type of an expression whose fault was reported. This type fits every other type, so that one typo causes only one message.</summary>
     public static readonly BuiltinType Wrong = new("?", 0);
 
     public static bool IsUnknown(IType type) => type == Types.Any || type == Wrong;
