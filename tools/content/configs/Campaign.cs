@@ -1,7 +1,6 @@
-// The order of the levels is written in one place: the lists "levels" of the locations. The numbers of the levels, and the first and last level
-// of each location, are calculated from these lists.
+// Each location has a list "levels". The numbers of the levels, and the first and last level of each location, are calculated from these lists.
 //
-// In the file of a level, the field "difficulty" becomes the record "@difficulty/level_N", and "enemies" becomes the list on the level's card.
+// The field "difficulty" of a level becomes a record of its own, "@difficulty/level_N". The field "enemies" lists the enemies on the level's card.
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 
@@ -40,11 +39,11 @@ public sealed class Campaign
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
     }
 
-    /// <summary>Whether a field of a level or location is read by this class. Such fields are not in the schema.</summary>
+    /// <summary>Whether this class reads a field of a level or location. The schema does not have these fields.</summary>
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks that the card of a level lists exactly the enemies of this level, and that the stars do not ask for more enemies.</summary>
+    /// <summary>Checks that the cards of the levels in a scene list exactly the enemies that come there, and that the levels' stars can be won.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether a script creates an enemy. Gets the name of the script and the name of the enemy.</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)

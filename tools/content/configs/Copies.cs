@@ -4,8 +4,8 @@ using Entry = Korvel.Content.DesignData.Entry;
 namespace Korvel.Content;
 
 /// <summary>
-/// Warns of values that were probably forgotten when a record was copied: the icon, the template, the sound, the loot. They may be intended, so
-/// the game can still be built.
+/// Warns of values that were probably forgotten when a record was copied: the icon, the template, the sound, the loot. These are only
+/// warnings, because the values may be intended.
 /// </summary>
 static class Copies
 {
@@ -30,7 +30,7 @@ static class Copies
         CheckLoot(data);
     }
 
-    /// <summary>Warns if exactly two records have the same icon, template or sound. If more records share one, that is probably intended.</summary>
+    /// <summary>Warns if exactly two records share an icon, a template or a sound. Three or more probably share it on purpose.</summary>
     static void CheckLooks(DesignData data)
     {
         var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0 && !MayShare(entry.Record));
@@ -76,7 +76,7 @@ static class Copies
         });
     }
 
-    /// <summary>Looks for records of different classes that give the same loot, such as a level and a chest.</summary>
+    /// <summary>Warns if records of different classes give the same loot, such as a level and a chest.</summary>
     static void CheckLoot(DesignData data)
     {
         foreach (var givers in data.Entries.GroupBy(static entry => LootOf(entry.Record).Table).Where(static givers => givers.Key > 0))
@@ -84,7 +84,7 @@ static class Copies
                 AskBoth(data, (one, LootOf(one.Record).Field), (other, LootOf(other.Record).Field), it => $"{it.Name} gives the same loot, although it is a {it.Type.Name}");
     }
 
-    /// <summary>Warns at both records, because either may be the copy.</summary>
+    /// <summary>Adds a warning to both records, because either may be the copy.</summary>
     static void AskBoth(DesignData data, (Entry At, string Field) one, (Entry At, string Field) other, Func<Entry, string> say)
     {
         data.Ask(one.At, one.Field, say(other.At));

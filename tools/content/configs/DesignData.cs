@@ -7,11 +7,13 @@
 //   upgrade_resource: "@stocks/money"   another record by its name, in a field that holds an id
 //   tech_stats: {magazine: 8}
 //
-// In a list, "strid: kills" names a record after its file: "@tasks/kills". If the strid begins with "@", it is the whole name.
+// If a file is a list, each record has a "strid". In configs/tasks.yaml, "strid: kills" makes the name "@tasks/kills". A strid that begins with
+// "@" is the whole name.
 //
-// The id of a record is the CRC-32 of its name, unless "id:" gives another one, which is necessary for everything in saved games. If a list
-// accepts several classes, each entry says its own with "class:". After "- &pike", another entry copies its fields with "<<: *pike". For rows
-// that grow evenly, see Growth.
+// The id of a record is the CRC-32 of its name, unless the record sets "id:". Records that saved games refer to must set it.
+//
+// If a field accepts records of several classes, each of them sets "class:". "<<: *pike" copies the fields of the entry that begins with "- &pike".
+// Growth describes a short form for rows with growing numbers.
 using System.Collections;
 using System.Globalization;
 using System.Text.RegularExpressions;
@@ -34,7 +36,7 @@ public sealed partial class DesignData
     readonly Dictionary<string, Entry> _byName = [];
     readonly Dictionary<uint, Entry> _byId = [];
 
-    /// <summary>Names of records and files that cannot be read. They are not reported again where another record refers to them.</summary>
+    /// <summary>Names of records and files that cannot be read. References to them are not reported as mistakes.</summary>
     readonly List<string> _broken = [];
     readonly HashSet<uint> _named = [];
 
@@ -47,7 +49,7 @@ public sealed partial class DesignData
 
     public Campaign Campaign { get; }
 
-    /// <param name="files">Paths relative to the content, with the text of the files.</param>
+    /// <param name="files">The path of each file, relative to the content folder, and its text.</param>
     public DesignData(IEnumerable<(string Path, string Text)> files, Problems problems)
     {
         _problems = problems;
@@ -65,7 +67,7 @@ public sealed partial class DesignData
     /// <summary>Whether every file could be read. If not, a missing record may be in an unreadable file.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
-    /// <summary>Whether a record has a number in this field, such as "@abilities/medkit.level_stats.heal". 0 counts as missing.</summary>
+    /// <summary>Whether a field, such as "@abilities/medkit.level_stats.heal", has a number other than 0. Also true if the record cannot be read.</summary>
     internal bool HasNumber(string name)
     {
         string[] parts = name.Split('.', 2);
@@ -82,10 +84,10 @@ public sealed partial class DesignData
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
 
-    /// <summary>Returns all records of a class, including derived ones.</summary>
+    /// <summary>Returns all records of a class and its derived classes.</summary>
     internal IEnumerable<T> All<T>() => Entries.Select(static entry => entry.Record).OfType<T>();
 
-    /// <summary>Calls a function for every record of a class, including derived ones.</summary>
+    /// <summary>Calls a function for every record of a class and its derived classes.</summary>
     internal void Each<T>(Action<Entry, T> check)
     {
         foreach (var entry in Entries)
@@ -93,7 +95,7 @@ public sealed partial class DesignData
                 check(entry, record);
     }
 
-    /// <summary>Adds a record that has no file of its own: its fields are a part of another record.</summary>
+    /// <summary>Adds a record whose fields are written inside another record.</summary>
     internal void Add(string name, ConfBase record, string file, YamlMappingNode fields)
     {
         var type = AutogenBundle.Type(record.GetType().Name)!;
@@ -109,7 +111,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records that saved games can refer to, but that have no "id". If such a record were renamed, players would lose the item.</summary>
+    /// <summary>Reports records without "id" that saved games can refer to. If such a record got a new name, players would lose the item.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -160,7 +162,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Copies the fields from "<<: *other" that the record does not have itself. The id and name of the other record are never copied.</summary>
+    /// <summary>Replaces "<<: *other" by the fields of the other record, except for its id, its name and fields that this record sets itself.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -212,7 +214,7 @@ public sealed partial class DesignData
             Fault(file, node, $"{_byName[name].File} has a record {name}, too");
         else if (!_byId.TryAdd(id, entry))
         {
-            // Reports both, because either may be the copy.
+            // Reports both records, because either may be the copy.
             Share(_byId[id], entry);
             Share(entry, _byId[id]);
         }
@@ -243,7 +245,7 @@ public sealed partial class DesignData
             string note = NoteOf(type, field, node);
             if (!field.IsList)
             {
-                // If the file sets only some fields of a nested record, its other fields keep the defaults from the schema.
+                // Fields of a nested record that the file leaves out keep their defaults from the schema.
                 object? present = field.Kind == FieldKind.Record ? field.GetObject!(record) : null;
                 if (ReadValue(field, note, value, file, present) is { } read)
                     Set(record, field, read);
@@ -270,7 +272,7 @@ public sealed partial class DesignData
         CheckNumbers(record, type, node, file);
     }
 
-    /// <summary>Checks the limits of numbers. All fields must have been read, because one may be the limit of another.</summary>
+    /// <summary>Checks that numbers are within their limits. Needs all fields of the record, because one field can be the limit of another.</summary>
     void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
     {
         foreach (var field in type.Fields)
@@ -290,7 +292,7 @@ public sealed partial class DesignData
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>Checks that rows are in order. Only the first wrong row of each field is reported, because it can make the rows after it look wrong.</summary>
+    /// <summary>Checks that the numbers in a list of rows follow rules such as "rises". Reports only the first wrong row of each field.</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))
@@ -330,7 +332,7 @@ public sealed partial class DesignData
             field.SetObject!(record, value);
     }
 
-    /// <summary>Reads a single value. After a fault, returns null.</summary>
+    /// <summary>Reads the value of a field, or one item if the field is a list. Returns null if the value cannot be read.</summary>
     object? ReadValue(RecordField field, string note, YamlNode node, string file, object? present = null)
     {
         if (field.Kind == FieldKind.Record)
@@ -435,7 +437,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the schema's comment on a field. For the comment "see EnumLootType", returns the one on the record's loot type instead.</summary>
+    /// <summary>Returns the schema's comment on a field. If that is "see EnumLootType", returns the comment on the loot type that the record has.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";
@@ -475,7 +477,7 @@ public sealed partial class DesignData
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>Matches a name such as "strid: @abilities/breath". Finds the names of records in files that are no valid YAML.</summary>
+    /// <summary>Finds names of records, such as "strid: @abilities/breath", in files that are not valid YAML.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

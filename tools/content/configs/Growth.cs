@@ -5,8 +5,8 @@ using YamlDotNet.RepresentationModel;
 namespace Korvel.Content;
 
 /// <summary>
-/// Rows that grow evenly, written as one: "{first: {damage_min: 8, damage_max: 12}, growth: 1.115, levels: 16}". Each row has the numbers of
-/// the row before, multiplied by the growth. They are rounded to tenths, or to the step in "round".
+/// A short form for a list of rows: "{first: {damage_min: 8, damage_max: 12}, growth: 1.115, levels: 16}" stands for 16 rows. The numbers in each
+/// row are 1.115 times those in the previous row, rounded to tenths. "round: 5" would round them to multiples of 5.
 /// </summary>
 sealed record Growth(YamlMappingNode First, double Factor, int Levels, double Step)
 {
@@ -29,7 +29,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
         double? Number(string key) => fields.TryGetValue(key, out var value) ? Read(value) : null;
     }
 
-    /// <summary>Changes a copy of the first row into the row of a later level.</summary>
+    /// <summary>Turns a copy of the first row into the row of a level. Levels count from 0.</summary>
     public void Apply(object row, int level)
     {
         if (level == 0)

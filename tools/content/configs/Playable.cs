@@ -6,8 +6,8 @@ using Entry = Korvel.Content.DesignData.Entry;
 namespace Korvel.Content;
 
 /// <summary>
-/// Finds records that are valid alone, but do not fit together: a star that cannot be won, an enemy that nothing can hurt. The limits of single
-/// fields are in records.schema instead.
+/// Finds mistakes in records whose single fields are all valid, such as a star that cannot be won, or an enemy that nothing can hurt. The rules
+/// for single fields are in records.schema.
 /// </summary>
 public sealed class Playable(DesignData data)
 {
@@ -53,7 +53,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, field, $"this would give nothing: {empty.Name} is empty");
     }
 
-    /// <summary>Checks that a loot table does not contain itself, and that it has an amount if its rows have weights.</summary>
+    /// <summary>Checks that a loot table does not contain itself, and that its rows with a weight can be drawn.</summary>
     void CheckLoot(Entry at, ConfLootSheet sheet)
     {
         if (sheet.amount == 0 && sheet.items.Exists(static row => row.weight > 0))
@@ -145,7 +145,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // If a file that the next three methods need cannot be read, they return true. Then only the file is reported.
+    // The next three methods also return true if a file cannot be read: the file is reported already, and the offer may be right.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -155,7 +155,7 @@ public sealed class Playable(DesignData data)
     bool IsGivenBySeason(uint item) => !data.IsWhole
         || data.All<ConfBattlePass>().SelectMany(static season => season.tiers).Any(tier => tier.pass_reward.proto_id == item || tier.free_reward.proto_id == item);
 
-    /// <summary>Checks that each market upgrade has a price, costs no less than the one before, and makes nothing worse.</summary>
+    /// <summary>Checks that each upgrade has a price, is not cheaper than the previous upgrade, and makes no value worse.</summary>
     void CheckImprovements(Entry at, ConfItemStats kind)
     {
         foreach (var (before, row) in kind.levels.Zip(kind.levels.Skip(1)))
@@ -198,7 +198,7 @@ public sealed class Playable(DesignData data)
         CheckEquipment(at, weapon, weapon.level_stats.Count);
         if (!IsPlayers(weapon))
             return;
-        // Fields that are left out are 0: the weapon could not fire, or would do no damage.
+        // A missing field would be 0, so the weapon could not fire, or would do no damage.
         Needs(at, "a weapon of the player", "tech_stats", "shot_duration duration_reload magazine shot_bullet");
         Needs(at, "a weapon of the player", "", "name icon prefab type equipment_slot upgrade_resource level_stats shoot_sfx");
         var firstOfName = data.Entries.Find(other => other.Record is ProtoWeapon first && IsPlayers(first) && first.name == weapon.name)!;
@@ -222,7 +222,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks that the market shows a weapon's real values: the usual values of its type, changed by the weapon's "upgrades_delta".</summary>
+    /// <summary>Checks that the market shows a weapon's real values. The market adds "upgrades_delta" to the usual values of the weapon's type.</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -253,7 +253,7 @@ public sealed class Playable(DesignData data)
     /// <summary>Returns the seconds from one shot to the next. A weapon with a single bullet reloads after each shot.</summary>
     static float SecondsOfShot(ConfWeaponClass stats) => stats.shot_duration + (stats.magazine == 1 ? stats.duration_reload : 0);
 
-    /// <summary>Checks that a character has a body, a weapon if it has a slot for one, and a slot for each piece of its equipment.</summary>
+    /// <summary>Checks that a character has a body, a slot for each piece of its equipment, and a weapon if there is a slot for weapons.</summary>
     void CheckCharacter(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -278,7 +278,7 @@ public sealed class Playable(DesignData data)
         bool HasSlot(EnumUnitEquipmentSlot name) => character.equipment_slots.Exists(slot => slot.name == name);
     }
 
-    /// <summary>Checks that a unit can be defeated. Otherwise no level with it could be won.</summary>
+    /// <summary>Checks that a unit can be defeated. Otherwise the levels with this unit could not be won.</summary>
     void CheckBody(Entry body)
     {
         var unit = (ProtoUnit)body.Record;
@@ -293,7 +293,7 @@ public sealed class Playable(DesignData data)
             data.Fault(body, "states", $"{body.Name} would continue after it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
     }
 
-    /// <summary>Finds levels that have the name of an earlier one, or are easier than the one before. Such levels are probably unfinished copies.</summary>
+    /// <summary>Reports levels that have the same name as an earlier level, or are easier than the previous level.</summary>
     void CheckOrder()
     {
         var inOrder = data.Entries.Where(static entry => entry.Record is ConfLevel { level_id: > 0 }).OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
@@ -339,7 +339,7 @@ public sealed class Playable(DesignData data)
         {
             EnumGoalsType.KILL_ENEMY or EnumGoalsType.KILL_ENEMY_HEADSHOT => enemies,
             EnumGoalsType.HEALTH or EnumGoalsType.ACCURACY => 100,
-            EnumGoalsType.USED_ABILITY => 10,       // each use needs charge first
+            EnumGoalsType.USED_ABILITY => 10,       // an ability has to charge before each use, so more uses in one level are unlikely
             _ => null,
         };
     }
@@ -351,7 +351,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // the name of an ability in a script does not mean that the player can get it
+            if (entry.Record is ProtoAbility)          // scripts may name an ability that the player cannot get
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);
@@ -372,7 +372,7 @@ public sealed class Playable(DesignData data)
             data.Fault(entry, "", $"{entry.Name} is never used: no other record, scene, template or script refers to it");
     }
 
-    /// <summary>Whether the player can use an item. He cannot use units, or weapons that only enemies can fire.</summary>
+    /// <summary>Whether an item can belong to the player. Units and the weapons of enemies cannot.</summary>
     static bool IsForPlayer(Entry? gift) => gift?.Record switch
     {
         ProtoUnit => false,
@@ -380,8 +380,8 @@ public sealed class Playable(DesignData data)
         _ => true,
     };
 
-    /// <summary>Reports missing fields. Without them, a window would have an empty line, or an object would be invisible.</summary>
-    /// <param name="part">The field that contains the others, or an empty string if they are in the record itself.</param>
+    /// <summary>Reports the fields that a record needs but leaves out.</summary>
+    /// <param name="part">The nested record that needs the fields, such as "tech_stats". Empty for the record itself.</param>
     void Needs(Entry at, string what, string part, string fields)
     {
         var node = part.Length == 0 ? at.Node : at.Node.Field(part) as YamlMappingNode;

@@ -5,8 +5,8 @@ using static System.FormattableString;
 namespace Korvel.Content;
 
 /// <summary>
-/// Reads the comments behind the fields in records.schema, because they say which values a field accepts: "-> ConfTask" for the id of such a
-/// record, "term" for the name of a text, "0 to 1", "needed". Several rules are separated by "; ".
+/// Reads the comments on the fields in records.schema. They are rules for the values: "-> ConfTask" asks for the id of a ConfTask, "term" for the
+/// name of a text, "0 to 1" for a number in this range. A "needed" field must not be left out. Several rules are separated by "; ".
 /// </summary>
 public sealed partial class SchemaNotes
 {
@@ -30,10 +30,10 @@ public sealed partial class SchemaNotes
         return new(schema.ReadToEnd());
     }
 
-    /// <summary>Returns the comment of a field or of a member of an enumeration, or an empty string if it has none.</summary>
+    /// <summary>Returns the comment on a field or on a member of an enumeration. Empty if there is none.</summary>
     public string Of(string owner, string member) => _notes.GetValueOrDefault((owner, member), "");
 
-    /// <summary>Returns the classes of records whose id the field may hold. Empty if it holds no id.</summary>
+    /// <summary>Returns the classes of records that a field may refer to: "ConfTask" for the comment "-> ConfTask". Empty for other fields.</summary>
     public static string[] Targets(string note) =>
         note.StartsWith("->", StringComparison.Ordinal) ? [.. RecordName().Matches(note).Select(match => match.Value)] : [];
 
@@ -41,19 +41,19 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
+    /// <summary>Returns the signatures that are allowed for the script function in a field, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns the enumeration whose comments have the rules: "EnumLootType" for the comment "see EnumLootType". Otherwise returns null.</summary>
+    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType": the rules are in the comments of that enumeration. Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns the first part of a name, if the field leaves it out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
+    /// <summary>Returns what has to be put before the name in a field: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
     /// <summary>Returns the rule that a number breaks, or null. Rules are "0 to 1", "damage_min or more", "above 0" and "whole".</summary>
-    /// <param name="fieldOf">Returns the value of another field of the record, for rules that name one, such as "damage_min or more".</param>
+    /// <param name="fieldOf">Returns the value of the field with a given name, for rules such as "damage_min or more".</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
     {
         return Array.Find(Clauses(note), IsBroken);
@@ -74,7 +74,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns what a number in a row of a list should be, or null if it is right. The rule "from 1" asks for 1, 2, 3 and so on.</summary>
+    /// <summary>Returns null if a number in a row is right. Otherwise returns what it has to be, such as "above 5, the value of the row before".</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {
