@@ -200,7 +200,7 @@ namespace Korvel.Generators
                     body.Append("try { ");
                 if (DerivesFrom(method.ReturnType, "Coroutine"))
                     body.Append($"return {call};");
-                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // scripts do not wait for a routine
+                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // a Routine is of no use to scripts
                     body.Append($"{call}; return null;");
                 else
                     body.Append($"var r = {call}; {Push(method.ReturnType, "r", "info.Result")} return null;");
@@ -231,7 +231,7 @@ namespace Korvel.Generators
                     Entry($"        _functions[\"{name}\"] = new({count}, {optional}, static (NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => {{ {body} }});");
             }
 
-            /// <summary>Writes a line of the table. Begins a new method every 120 lines, because one long method would take longer to compile.</summary>
+            /// <summary>Writes a line of generated code. Begins a new method every 120 lines, because one long method would take longer to compile.</summary>
             void Entry(string line)
             {
                 if (++_inPart > 120)
@@ -252,7 +252,7 @@ namespace Korvel.Generators
             /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns the code that converts the value before the dot to a C# object. If the value is null, the error names the member.</summary>
+            /// <summary>Returns the code that converts "unit" in "unit.name" to a C# object. If the object is null, the error names the member.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -311,7 +311,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether a parameter of this type gets the script's value without conversion. The value is then released after the call.</summary>
+            /// <summary>Whether a parameter of this type gets the script's own value, not a converted copy. It is released only after the call.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="Info">The number of arguments in the call, and a bit for each argument that is left out.</param>
+    /// <param name="Info">The bits of <see cref="FuncArgsInfo"/>: how many arguments the call has, and which optional ones it leaves out.</param>
     readonly record struct Arguments(uint Info, Action Write, bool RunCode);
 
     Value Called(CallExpression call)

@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Analyzes an expression that must fit a type. Adds a cast if the value's class does not begin with the members of the expected class.</summary>
+    /// <summary>Analyzes an expression that must fit a type. Adds a cast if the value's class has the expected members at other indexes.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Returns the index of a member. If the class does not list the member, casts the value on the stack to the base class that does.</summary>
+    /// <summary>Returns the index of a member. If only a base class lists the member, first writes a cast to that class.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);
@@ -318,7 +318,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
-    /// <summary>Returns a call of the operator that the left side's class defines, or null. Without an operator "!=", negates "==".</summary>
+    /// <summary>Returns a call of the operator that the left side's class defines, or null. If the class has no "!=", negates its "==".</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null)

@@ -17,7 +17,7 @@ sealed partial class FunctionCompiler
         /// <summary>Whether a break, a return or an error can end the loop.</summary>
         public bool IsLeft { get; set; }
 
-        /// <summary>The hidden variable that holds the deferred code of all rounds, as a list of functions. Null if nothing is deferred.</summary>
+        /// <summary>The hidden variable that collects deferred code while the loop runs, as a list of functions. Null if the loop defers nothing.</summary>
         public Local? Deferred { get; set; }
     }
 
@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // A function that the loop calls may change the condition, unless the condition uses only local numbers, texts and bools.
+        // Functions that the loop calls may change the values in its condition, unless these are local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // A native function returns the same value in every round, unless the script waits or the value is random.
+            // A native function returns the same value in every round of the loop, unless the script waits or the value is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -431,7 +431,7 @@ sealed partial class FunctionCompiler
                 : $"the function returns {Count(wanted.Count, "value")}, not {result.Values.Count}");
             return new(() => { }, true);
         }
-        // The machine expects the first result on top of the stack, so the last one is written first.
+        // The caller expects the first result on top of the stack, so the last one is written first.
         var parts = result.Values.Zip(wanted, Wanted).Reverse().ToList();
         return new(() =>
         {
@@ -468,7 +468,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>Compiles code that runs when the function or parallel branch ends. In a loop, the code runs once for each round.</summary>
+    /// <summary>Compiles code that runs when the function or parallel branch ends. Code that a loop defers three times runs three times.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -529,7 +529,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <summary>Writes branches that run at the same time. Each branch has slots of its own.</summary>
+    /// <summary>Writes branches that run at the same time. So they must not share the slots of variables.</summary>
     Step Parallel(ParallelStatement group)
     {
         _hasBranches = true;
@@ -557,7 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // If a branch jumps to the first instruction after the group, only that branch ends. This extra jump keeps a break from landing there.
+            // A branch that jumps to the end of the group ends only itself, but a "continue" has to end all branches.
+            // So this extra jump moves the target of "continue" away from the end.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

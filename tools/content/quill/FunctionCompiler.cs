@@ -42,7 +42,7 @@ sealed class Local(string name, IType type)
 
     public IType Type => type;
 
-    /// <summary>The variable's number in the code. It is only known while code is written.</summary>
+    /// <summary>The variable's number in the compiled code. It is set after the analysis.</summary>
     public int Slot { get; set; }
 
     /// <summary>Whether an inner function uses the variable, too.</summary>
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls in this function. Includes each yield, as a call without a function, because a yield also waits.</summary>
+    /// <summary>All calls in this function, to find out whether it can wait. A yield is stored as a call without a function.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;

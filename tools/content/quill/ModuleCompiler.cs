@@ -149,7 +149,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
 
-    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Imported variables come after those of this module.</summary>
+    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Imported variables follow those of this module.</summary>
     public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
     {
         if (owner == this)
