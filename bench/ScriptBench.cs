@@ -14,7 +14,7 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 1000;         // waiting scripts; MoonSharp needs 2 MB for each
+    const int Waiting = 1000;         // scripts that wait at the same time; not more, because MoonSharp needs 2 MB for each
 
     /// <summary>The functions that are measured, in Quill. <see cref="LuaText"/> has the same ones in Lua.</summary>
     const string Quill = """

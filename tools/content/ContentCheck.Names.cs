@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same string, because an event has to be sent in one line and received in another.</summary>
+    /// <summary>Whether another line in the scripts has the same name. An event, for example, is sent in one line and received in another.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));

@@ -15,7 +15,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Half the width and half the length of a location's map, in metres.</summary>
+    /// <summary>Metres from the middle of a location's map to its edges, along X and along Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // The sounds in records, such as the shot of a weapon, must not loop, either.
+        // Nobody stops a sound that scripts play once, or a sound in a record, such as the shot of a weapon. So these must not loop.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
@@ -196,7 +196,7 @@ public sealed partial class ContentCheck
             ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
-    /// <summary>Reports objects below a spawner that no script looks for. Their names are probably misspelt, because only scripts use such objects.</summary>
+    /// <summary>Reports children of spawners that no script looks for. Their names are probably misspelt, because only scripts use these children.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
@@ -256,7 +256,7 @@ public sealed partial class ContentCheck
     static int LineOf(string file, string text) =>
         Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.Contains(text, StringComparison.Ordinal)) + 1;
 
-    /// <summary>Reports components without a field that the code needs. The fault is reported only in the file that adds the component.</summary>
+    /// <summary>Reports components that lack a needed field. A component from a template is reported only in the template's file.</summary>
     void LookForGaps(string file, IEnumerable<object> parts)
     {
         foreach (object part in parts)

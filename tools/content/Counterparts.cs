@@ -41,7 +41,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>Reports scripts that set a state which the unit does not have. State_Set would do nothing, and the level would never end.</summary>
+    /// <summary>Reports calls of State_Set with a state that the unit does not have. They would do nothing, and the unit would stay in its old state.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Reports weapons without a script whose damage is never used: no script of the unit names the weapon or calls damage.Of.</summary>
+    /// <summary>Reports weapons whose damage no script uses.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // The task of a star may be counted by the script of the level, but also by the script of an enemy or a weapon.
+        // Scripts of enemies and weapons can also count progress towards a star.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
@@ -136,6 +136,6 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         });
     }
 
-    /// <summary>Returns the script function that plays a level or an operation, or an empty string for other records.</summary>
+    /// <summary>Returns the script function that runs a level or an operation, or an empty string for other records.</summary>
     static string PlayedBy(ConfBase record) => record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" };
 }

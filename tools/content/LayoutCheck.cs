@@ -23,7 +23,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Metres: the difference in height below which two objects are on the same floor, and the height of the highest step.</summary>
+    /// <summary>Differences in height, in metres. Objects on the same floor differ by less than SameFloor. From HighestStep on, enemies have to jump.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
     /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of spot that each template makes. The name of an object from the template has to begin with this kind.</summary>
+    /// <summary>The kind of object that each template makes. The object's name must not begin with another kind.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -48,7 +48,7 @@ public sealed partial class LayoutCheck
 
     LayoutCheck(string file, Problems problems) => (_file, _problems) = (file, problems);
 
-    /// <summary>Checks scenes and the places in them. Has its own host (the state of a running game), so it can run on another thread.</summary>
+    /// <summary>Checks the layout of these scenes. Uses its own host (the state of a running game), so it can run on another thread.</summary>
     /// <param name="scenes">Paths below the folder "scenes". Missing scenes are skipped.</param>
     public static Problems Run(ContentSource content, IEnumerable<string> scenes)
     {
@@ -145,7 +145,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // Breaking covers and objects such as boats protect the player in the game, but have no walls in this check, which builds only places.
+        // Breaking covers and objects such as boats always count as protection, because this check does not build their walls.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
@@ -175,7 +175,7 @@ public sealed partial class LayoutCheck
         float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
         if (length > LongestWay)
             Fault(from, FormattableString.Invariant($"has a path of {length:0} m to {to.Name}, which takes too long: the limit is {LongestWay} m"));
-        // Enemies jump from roof to roof. So walls only matter if the path begins and ends at the same height.
+        // Enemies jump to reach another height, so walls on the way do not stop them.
         if (MathF.Abs(from.At.Y - to.At.Y) >= HighestStep)
             return;
         foreach (var (start, end) in path.Zip(path.Skip(1)))

@@ -15,7 +15,7 @@ sealed partial class Outliers(Problems problems)
 {
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
-    /// <param name="Limit">A number that is this many times as unusual as all others is probably a typo.</param>
+    /// <param name="Limit">A number is probably a typo if it is this many times larger (or smaller) than all others.</param>
     /// <param name="FewestRows">With fewer numbers of a kind, a number is not compared with the rows around it.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
@@ -28,7 +28,7 @@ sealed partial class Outliers(Problems problems)
     const float LimitIfSimilar = 4,     // replaces Direction.Limit if the other numbers are similar
         Similar = 3;                    // numbers are similar if they differ by less than this factor
 
-    /// <summary>Kinds with fewer numbers are not compared. If one of the numbers is 1, more are needed, because 1 often means "no effect".</summary>
+    /// <summary>The fewest numbers that are compared with each other. FewestWithOne applies if one of them is 1, which often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
     /// <summary>A number is compared with two rows before it and two rows after it. At least three of these rows have to exist.</summary>
@@ -121,7 +121,7 @@ sealed partial class Outliers(Problems problems)
     {
         if (node is YamlMappingNode fields)
         {
-            // Records are compared only within their folder: enemies are not like the player.
+            // Records are compared only within their folder, because numbers for enemies differ from numbers for the player.
             if (fields.Children.TryGetValue("class", out var type))
                 kind = $"{(file.StartsWith("configs/", StringComparison.Ordinal) ? Path.GetDirectoryName(file) : "")} {type}";
             foreach (string sort in Sorts)

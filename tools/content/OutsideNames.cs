@@ -6,7 +6,7 @@ namespace Korvel.Content;
 /// <param name="Kind">What has this name: a "script", "record", "window", "term" (a text), "sprite" (an icon) or another kind in ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>The types that a script function of this name may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    /// <summary>If this names a script function, the types that the function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
     public string[] Calls { get; init; } = [];
 }
 
@@ -41,7 +41,7 @@ static class ScriptNames
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // If Kinds does not list the parameter, a string with a slash is the name of a template, a text or an icon.
+        // If the parameter does not say what the string names, a slash means that it is a template, a text or an icon.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 

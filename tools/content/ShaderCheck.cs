@@ -133,7 +133,7 @@ sealed partial class ShaderCheck
         }
     }
 
-    /// <summary>Returns the index of the first token behind a value. Commas inside brackets belong to the value.</summary>
+    /// <summary>Returns the index of the first token after a value. Commas inside brackets belong to the value.</summary>
     int EndOfValue(int at)
     {
         int depth = 0;

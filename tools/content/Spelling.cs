@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>A wrong name with fewer letters is not searched for inside known names, because too many names contain it.</summary>
+    /// <summary>Wrong names with fewer letters are not searched for inside longer names, because too many contain them.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

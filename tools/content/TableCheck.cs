@@ -21,7 +21,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Sprites in one effect. More of them would take seconds to appear.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>The longest time in seconds. A larger number is probably in milliseconds.</summary>
+    /// <summary>Seconds that an effect or a movement may last. A larger number is probably in milliseconds.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
     /// <summary>Options with the values "yes" and "no". The game would read any other value as one of these.</summary>
@@ -128,7 +128,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         }
         catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
         {
-            // All shapes were drawn before, with every color. If one fails now, this figure does not pass the color that the shape needs.
+            // The shape was checked before, with all colors. So the fault is that this figure does not pass a color that the shape needs.
             throw figure["colors"].Wrong(failure.Message, failure);
         }
     }
@@ -305,7 +305,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>Returns "name=ffffff" for every color that any file passes to a shape. With these options, each shape can be drawn alone.</summary>
+    /// <summary>Returns "name=ffffff" for every color that any file passes to a shape. Without its colors, a shape cannot be drawn.</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

@@ -39,13 +39,13 @@ public sealed class Campaign
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
     }
 
-    /// <summary>Whether this class reads a field of a level or location. The schema does not have these fields.</summary>
+    /// <summary>Whether this class reads the field, such as "levels" of a location. Such fields are not in records.schema.</summary>
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks that the cards of the levels in a scene list exactly the enemies that come there, and that the levels' stars can be won.</summary>
+    /// <summary>Checks the levels that use a scene: whether their cards list exactly the enemies in it, and whether their stars can be won.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
-    /// <param name="scripted">Returns whether a script creates an enemy. Gets the name of the script and the name of the enemy.</param>
+    /// <param name="scripted">Returns whether a script (the first name) creates an enemy (the second name).</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)
     {
         foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))

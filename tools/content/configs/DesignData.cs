@@ -111,7 +111,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records without "id" that saved games can refer to. If such a record got a new name, players would lose the item.</summary>
+    /// <summary>Reports records without "id" that saved games can refer to. A new name would change their id, and players would lose the item.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -214,7 +214,7 @@ public sealed partial class DesignData
             Fault(file, node, $"{_byName[name].File} has a record {name}, too");
         else if (!_byId.TryAdd(id, entry))
         {
-            // Reports both records, because either may be the copy.
+            // Reports both records with this id, because either may have the wrong one.
             Share(_byId[id], entry);
             Share(entry, _byId[id]);
         }
@@ -437,7 +437,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the schema's comment on a field. If that is "see EnumLootType", returns the comment on the loot type that the record has.</summary>
+    /// <summary>Returns the schema's comment on a field. If it only says "see EnumLootType", returns the comment on the record's loot type.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";

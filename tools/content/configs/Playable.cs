@@ -126,7 +126,7 @@ public sealed class Playable(DesignData data)
     static IEnumerable<uint> OffersOf(ConfMarket market) =>
         market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => item.offer);
 
-    /// <summary>Checks that the player can get what an offer shows: by paying, by playing, or because he has it from the start.</summary>
+    /// <summary>Checks that the player can get the item of a market offer: for a price, as a reward, or because he has it from the start.</summary>
     void CheckOffer(Entry at, ConfMarketOffer offer)
     {
         uint item = offer.offer.proto_id;
@@ -145,7 +145,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // The next three methods also return true if a file cannot be read: the file is reported already, and the offer may be right.
+    // If a file cannot be read, the next three methods return true, because the item may be in that file.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
