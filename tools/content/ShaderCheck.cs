@@ -77,7 +77,7 @@ sealed partial class ShaderCheck
                 Declare(i + 1, At(i - 1)?.Text == direction ? passed : null);
 
         var open = new Stack<(Token Bracket, bool IsHead)>();
-        bool isAfterHead = false;       // true after the condition of an if or a loop, where the next statement needs no semicolon
+        bool isAfterHead = false;       // true after the condition of an if or a loop, which needs no semicolon
         for (int i = 0; i < _tokens.Count; i++)
         {
             var token = _tokens[i];

@@ -236,7 +236,7 @@ namespace Korvel.Generators
 
             static string Safe(string name) => Keywords.Contains(name) ? "@" + name : name;
 
-            /// <summary>Returns the number that stands for a record in stored data: the lower 28 bits of the CRC-32 of the record's name.</summary>
+            /// <summary>Returns the number that stands for a class of records in stored data: the lower 28 bits of the CRC-32 of the class's name.</summary>
             static uint ClassId(string name)
             {
                 uint crc = 0xFFFFFFFF;
