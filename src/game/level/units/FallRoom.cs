@@ -3,7 +3,10 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A movement that shows a fall. The whole body also turns to the right by Turn degrees, and moves by Offset, in metres along its own axes.</summary>
+/// <summary>How a body falls.</summary>
+/// <param name="Move">Movement that shows the fall.</param>
+/// <param name="Turn">Degrees by which the whole body turns to the right while it falls.</param>
+/// <param name="Offset">Metres by which the whole body moves while it falls, along its own axes.</param>
 readonly record struct Fall(string Move, float Turn = 0, Vector3 Offset = default);
 
 static class FallRoom
@@ -19,10 +22,10 @@ static class FallRoom
     /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
-    /// <summary>Turns to try, in degrees. Small turns come first, because they fit the direction of the shot. Large turns are for narrow places.</summary>
+    /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first, because they fit the direction of the shot.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Spheres around the parts of a body: bone, center in the bone's space, radius.</summary>
+    /// <summary>Spheres that together cover a body and its weapon, to test whether there is room. Each center is relative to the bone.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.17f), (Bone.Chest, new(0, 0.14f, 0), 0.18f), (Bone.Hips, default, 0.17f),
@@ -46,7 +49,7 @@ static class FallRoom
         return null;
     }
 
-    /// <summary>Returns how a unit falls onto the low cover ahead: with its arms or, on a deep cover, with its chest. Null if the unit cannot.</summary>
+    /// <summary>Returns a fall that ends on the low cover in front of the unit. Null if there is no such cover or not enough room.</summary>
     public static Fall? FindOnCover(Transform body)
     {
         int walls = Layers.MaskOf("Wall");
@@ -56,7 +59,7 @@ static class FallRoom
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // smaller spheres, because the body touches the cover
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // half size, because the body touches the cover
 
         float? HeightAt(float behindEdge)
         {
@@ -72,7 +75,7 @@ static class FallRoom
         return things;
     }
 
-    /// <param name="size">Scale of the spheres around the parts of the body. Below 1, the body may touch objects.</param>
+    /// <param name="size">Scale of the body in this test. Below 1, the body may touch objects.</param>
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
@@ -86,7 +89,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>Returns the spheres around a body at the end of a movement, relative to the position where the fall began.</summary>
+    /// <summary>Returns where the spheres of Parts are at the end of a movement, relative to the position where the fall began.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;
@@ -98,7 +101,7 @@ static class FallRoom
         skeleton.Solve(pose);
         return known[name] = Array.ConvertAll(Parts, part => (Place(part), part.Radius));
 
-        // In the table "moves", ahead is negative z.
+        // In a movement, forward is negative z. In a scene, it is positive z.
         Vector3 Place((Bone Bone, Vector3 Middle, float Radius) part) =>
             (Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1);
     }

@@ -3,12 +3,12 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Shows a unit that has fallen. The template says where the camera belongs. If a wall would hide the body there, the camera looks from
-/// higher up or from another side. The camera follows the unit's chest, even if the body rolls away.
+/// Shows the player after he has fallen. If a wall would hide his body from the camera's usual position, the camera looks from higher up
+/// or from another side. It follows the chest, even if the body rolls away.
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
-    /// <summary>Directions for the camera, in degrees from the usual one: around the unit, and upwards. The first that shows the whole body is taken.</summary>
+    /// <summary>Camera positions, in degrees around the unit and upwards. (0, 0) is the usual one. The first that shows the whole body is taken.</summary>
     static readonly (float Turn, float Rise)[] Directions =
     [
         (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
@@ -18,7 +18,7 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres that have to be free of walls: above each part of the body, on both sides of the camera, and behind the camera.</summary>
+    /// <summary>Metres without walls that the camera needs: above each part of the body, on both sides of the camera, and behind it.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -30,22 +30,22 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Speed of the change to a new direction. With 5, the camera covers nine tenths of the angle in half a second.</summary>
     const float Gliding = 5;
 
-    /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this part of its usual distance.</summary>
+    /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>How fast the camera comes closer to the unit, and how fast it moves away again: parts of its usual distance per second.</summary>
+    /// <summary>Speed at which the camera comes closer to the unit, and speed at which it moves away again. 1 is the usual distance per second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
 
     UnitModelController? _model;
-    Vector3 _offset;                            // from the unit to the camera, as the template says
+    Vector3 _offset;                            // usual position of the camera, relative to the unit
     Vector3 _start;                             // where the main camera was when the unit fell
     (float Turn, float Rise) _wanted, _current;
     bool _hasDirection;
     float _untilSearch;                         // seconds until the camera looks for a better direction
-    float _approached;                          // the camera's progress from _start (0) to its own position (1)
-    float _distance;                            // from the chest to the camera: 1 is the usual distance; less in front of a wall
+    float _approached;                          // the camera's progress from _start (0) to its final position (1)
+    float _distance;                            // distance from the chest to the camera, as a fraction of the usual distance
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 
@@ -85,7 +85,7 @@ public sealed class LoseCameraAnchor : Component
         Transform.Position = _start;
     }
 
-    /// <summary>Returns the part of the line from the chest to the camera that is free of walls, from Nearest to 1.</summary>
+    /// <summary>Returns how much of the distance from chest to camera is free of walls, as a fraction. At least Nearest.</summary>
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);

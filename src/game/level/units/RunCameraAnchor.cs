@@ -6,7 +6,7 @@ namespace Korvel.Vosk;
 /// </summary>
 /// <remarks>
 /// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
-/// moves to the path on which the unit has just run, because no wall can be there.
+/// moves to the unit's trail (the path on which it has just run), because no wall can be there.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
@@ -16,19 +16,19 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Highest turning speed, for a camera that has to finish its turn before the unit arrives. In degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run at which the camera turns to the direction of the cover, unless it has already turned.</summary>
+    /// <summary>Metres before the end of a run at which the camera turns to the cover's forward direction, unless it has already turned.</summary>
     const float LastMetres = 8;
 
-    /// <summary>Degrees between the run and the cover's direction. Below this angle, the camera looks in the cover's direction from the start.</summary>
+    /// <summary>Below this angle between the run and the cover's forward direction, the camera looks forward from the start. In degrees.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>Degrees between the run and the cover's direction. Above this angle, the camera turns to the cover at once, not in two steps.</summary>
+    /// <summary>Above this angle between the run and the cover's forward direction, the camera turns early, not on the last metres. In degrees.</summary>
     const float LargeAngle = 120;
 
-    /// <summary>Metres before the end of a run at which the camera begins to move to the position that it has in cover.</summary>
+    /// <summary>Metres before the end of a run at which the camera begins to move to the cover's camera point.</summary>
     const float Arriving = 4;
 
-    /// <summary>Degrees that the camera may still have to turn when it begins to move to its position in cover.</summary>
+    /// <summary>The camera moves to the cover's camera point only when it has at most this many degrees left to turn.</summary>
     const float AlmostTurned = 20;
 
     /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
@@ -43,13 +43,12 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Seconds that the camera takes to avoid a wall, and to return.</summary>
     const float Leaving = 0.15f, Returning = 0.35f;
 
-    /// <summary>If a corner hides the unit while the camera avoids a wall, _detour grows by this much at a time until the unit is visible.</summary>
     const float CornerStep = 0.05f;
 
     /// <summary>Smallest distance from the camera to a wall behind it, in metres.</summary>
     const float Margin = 0.3f;
 
-    /// <summary>Metres between two points of the unit's trail.</summary>
+    /// <summary>Metres after which the position of the running unit is recorded again.</summary>
     const float Step = 0.2f;
 
     /// <summary>Smallest distance between the unit and the camera while the camera avoids a wall, in metres.</summary>
@@ -58,7 +57,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14 degrees.</summary>
+    /// <summary>Degrees by which the unit may be left of the middle of the screen. The edge of a 9:16 screen is at 14 degrees.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -67,27 +66,27 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres from the middle of the unit to its side, including its equipment.</summary>
     const float Shoulder = 0.4f;
 
-    /// <summary>Name of an object at the camera's position, for view.quill. The object is not a child of the unit, so it does not turn with the unit.</summary>
+    /// <summary>Name of the object that the main camera follows during a run. It is not a child of the unit, so it does not turn with the unit.</summary>
     const string Free = "RunEye";
 
-    /// <summary>The trail: where the unit has been in this run. The latest point is the last one.</summary>
+    /// <summary>The unit's trail: points on which it has just run. The latest point is the last one.</summary>
     readonly List<Vector3> _trail = [];
 
     SceneObject _free = null!;
     NavAgent? _agent;
 
-    // The camera's position and rotation relative to the unit, as the template says and as they were when the run began.
+    // The camera's position and rotation relative to the unit: the usual ones, and those at the start of the run.
     Vector3 _offset, _startOffset;
     Quaternion _tilt, _startTilt;
 
     Vector3 _start, _end;
-    Quaternion _heading;                        // where the camera looks, without its tilt
+    Quaternion _heading;                        // horizontal direction of the camera
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
-    float _arrived;                             // the camera's progress from behind the unit (0) to its position in cover (1)
-    float _detour;                              // the camera's progress from behind the unit (0) to the unit's trail (1)
-    float _detourAngle;                         // degrees around the unit between the camera's usual position and the trail
-    float _trailLength;                         // metres on the trail from the unit to the camera
+    float _arrived;                             // the camera's progress from behind the unit (0) to the cover's camera point (1)
+    float _detour;                              // the camera's progress from its usual position (0) to the unit's trail (1)
+    float _detourAngle;                         // degrees around the unit from the camera's usual position to the trail
+    float _trailLength;                         // metres along the trail from the unit to the camera
 
     protected override void OnCreated()
     {
@@ -127,7 +126,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Whether the camera has to wait for a moment after a run. This is so if the camera was avoiding a wall when the run ended.</summary>
+    /// <summary>Whether the camera stays where it is for a moment after a run. It does so if it was avoiding a wall when the run ended.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -192,7 +191,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Starts a run with this camera where the main camera is. _trail begins there, too, because no wall hides the unit from that position.</summary>
+    /// <summary>Moves this camera to the main camera. The unit's trail begins there, too, because no wall hides the unit from there.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -222,12 +221,13 @@ public sealed class RunCameraAnchor : Component
         float free = FreeTrail(unit, soon);
         _trailLength = Maths.MoveToward(_trailLength, free, (free < _trailLength ? Closing : Falling) * Clock.DeltaTime);
         var trail = PointOnTrail(unit, _trailLength);
+        // Skips positions of the camera from which a corner hides the unit.
         while (_detour is > 0 and < 1 && IsHidden(unit, Between(position, trail, unit)))
             _detour = MathF.Min(1, _detour + CornerStep);
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how far back on the unit's trail the camera can be without a wall between camera and unit, in metres.</summary>
+    /// <summary>Returns how many metres behind the unit the camera can be on the trail, without a wall between them.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();
@@ -247,7 +247,7 @@ public sealed class RunCameraAnchor : Component
         float part = Ease.InOutSine.At(_detour);
         from -= unit;
         to -= unit;
-        // Adding the difference keeps the camera from changing sides while the angle is near 180 degrees.
+        // Near 180 degrees, the signed angle can jump to −180. Adding the difference keeps the camera on the same side of the unit.
         _detourAngle += Maths.DeltaAngle(_detourAngle, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));
         var offset = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _detourAngle * part * Maths.DegreesToRadians));
         float length = float.Lerp(1, to.WithY(0).Length() / from.WithY(0).Length(), part);
