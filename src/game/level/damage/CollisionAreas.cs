@@ -28,7 +28,7 @@ public struct CollisionFilter
     /// <summary>The units that are in the area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>Returns the units in the area, without those that were passed to ForgetContact.</summary>
+    /// <summary>Returns the units in the area, except those for which ForgetContact was called.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];
@@ -50,7 +50,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds the units in each area. Enemies of the area's party are left out.</summary>
+/// <summary>Finds the units in each area. An area with a party does not find enemies of that party.</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;

@@ -58,7 +58,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Does nothing, because each unit's own script shows the hits on the unit.</summary>
+/// <summary>Does nothing, because each unit's own script shows its hits.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }

@@ -46,7 +46,7 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
             hit.Set(text);
             if (!IsDeadlyHeadShot(receiver, data.Collider))
                 continue;
-            if (!_shotInTheHead.Add(receiver))      // a shotgun hits several times, but the word appears once
+            if (!_shotInTheHead.Add(receiver))      // a shotgun can hit the head several times, but "Headshot" appears once
                 continue;
             World.NewEntity().Set(new FloatTextEvent
             {

@@ -26,7 +26,7 @@ public static class CombatUtils
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
 }
 
-/// <summary>Asks which unit is nearest to the inflictor. Only enemies of "party" count.</summary>
+/// <summary>Asks for the enemy of "party" that is nearest to the inflictor.</summary>
 public struct FindTargetRequest
 {
     public Entity inflictor, found_target;
@@ -79,7 +79,7 @@ public struct FindAttackPosRequest
     public readonly Vector3 attack_pos => attack_pos2d is { } found ? new(found.X, 0, found.Y) : default;
 }
 
-/// <summary>Lets an attacker stay where it is if its attack reaches the target. Otherwise the attacker comes as near as necessary.</summary>
+/// <summary>Finds the position nearest to the attacker from which its attack reaches the target.</summary>
 public sealed class CombatTargetPositionsSystem : EntitySystem
 {
     Filter _requests = null!;

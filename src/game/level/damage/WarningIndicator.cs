@@ -15,7 +15,7 @@ public sealed class WarningIndicator : Component
 
     float _warnTime, _passed;
 
-    /// <summary>Whether the attack has not begun yet.</summary>
+    /// <summary>Whether the warning is still shown. It ends when the attack begins.</summary>
     public bool IsWarning => _passed < _warnTime;
 
     public bool IsPlaying => _mainParticle.IsPlaying;

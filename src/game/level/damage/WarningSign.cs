@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>Distance of the arrows from the camera, as a part of the sign's distance. Small enough to be in front of the player and his weapon.</summary>
+    /// <summary>Fraction of the sign's distance at which the arrows are drawn. They are so near that the player's body does not hide them.</summary>
     const float Near = 0.45f;
 
     /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>

@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>Finds the scene object's agent. From then on, the agent moves the unit, but scripts turn the unit.</summary>
+    /// <summary>Takes the agent of the unit's scene object. The agent moves the unit along its path, but scripts turn the unit.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
@@ -47,7 +47,7 @@ public struct NavAgent
     public readonly bool IsOnNavMesh() => agent!.StandsOnGround;
 }
 
-/// <summary>Sends a unit to another unit. The walk starts with Init and ends with Deinit.</summary>
+/// <summary>Makes a unit walk to a target. Init starts the walk, Deinit ends it.</summary>
 public struct NavTransformRequest
 {
     public Entity entity, target;
@@ -83,7 +83,7 @@ public struct NavTransformRequest
     readonly void Plan() => _nav.SetDestination(target.Get<TRS>().pos);
 }
 
-/// <summary>Lets units follow targets that move. No world has this system yet.</summary>
+/// <summary>Lets units follow targets that move. Not in use yet.</summary>
 public sealed class NavSystem : EntitySystem
 {
     Filter _orders = null!;

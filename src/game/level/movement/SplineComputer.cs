@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A smooth path through its child objects. A position on the path is a part of the path's length, from 0 to 1.</summary>
+/// <summary>A smooth path through its child objects. Positions on the path go from 0 (beginning) to 1 (end).</summary>
 [ScriptType]
 public sealed class SplineComputer : Component
 {

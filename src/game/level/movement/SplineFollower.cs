@@ -24,7 +24,7 @@ public sealed class SplineFollower : Component
     /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
-    /// <summary>Raised when the object has passed junctions. The list is in the order of passing. Point is the junction's control point on the path.</summary>
+    /// <summary>Raised when the object has passed one or more junctions. Point is the index of the path's control point at the junction.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
     [NotForScripts]
@@ -56,8 +56,8 @@ public sealed class SplineFollower : Component
     }
 
     /// <summary>Changes to another path at a junction that the object has just passed. The object keeps its distance from the junction.</summary>
-    /// <param name="point">The junction's control point on the present path.</param>
-    /// <param name="turns">True to move backwards on the other path if that path leads in the opposite direction.</param>
+    /// <param name="point">Index of the present path's control point at the junction.</param>
+    /// <param name="turns">True to go on in the same direction, even if the object then moves backwards on the other path.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {
@@ -78,7 +78,7 @@ public sealed class SplineFollower : Component
             Move(Speed * Clock.DeltaTime);
     }
 
-    /// <summary>Returns the junctions between two positions, in the order in which they are passed. Leaves out a junction at the start.</summary>
+    /// <summary>Returns the junctions between two positions, in the order in which they are passed. Leaves out a junction exactly at "from".</summary>
     List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
         const float here = 1e-5f;

@@ -52,7 +52,7 @@ public struct DTPathFollower
     {
         if (_splineLength <= 0)
             return;
-        const float here = 1e-5f;           // after a full lap, rounding errors can put the object slightly past its goal
+        const float here = 1e-5f;           // without this, an object that a rounding error puts past its goal would do another lap
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
         bool isPastEnd = isRing ? goal >= 1 : goal > 1;

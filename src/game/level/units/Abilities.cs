@@ -56,7 +56,7 @@ public sealed class Ability(ConfAbility conf, double time)
 {
     public ConfAbility Conf { get; } = conf;
 
-    /// <summary>Entity on which the ability's script runs. The unit is another entity.</summary>
+    /// <summary>Entity that runs the ability's script. It is not the entity of the unit.</summary>
     public Entity ScriptEntity { get; set; }
 
     public EnumAbilityState State { get; set; }

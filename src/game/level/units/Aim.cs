@@ -14,7 +14,7 @@ public struct AimView
     public AimWindow? View;
 }
 
-/// <summary>Asks for the Aim component of a unit, and for the window in which the player aims.</summary>
+/// <summary>Gives a unit the Aim component, and creates the window in which the player aims.</summary>
 public struct CreateAimRequest
 {
     public Entity Owner;
@@ -63,13 +63,13 @@ public sealed class JoystickInputSystem : EntitySystem
     }
 }
 
-/// <summary>Does nothing, because scripts tell a unit where to go.</summary>
+/// <summary>Not in use, because scripts tell a unit where to go.</summary>
 public sealed class NavAgentMovementSystem : EntitySystem
 {
     public override void Run() { }
 }
 
-/// <summary>Does nothing, because scripts tell a unit where to aim.</summary>
+/// <summary>Not in use, because scripts tell a unit where to aim.</summary>
 public sealed class UnitAimSystem : EntitySystem
 {
     public override void Run() { }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Names of a body's animator parameters. Content and scripts can set others, too. A trigger with a movement's name plays that movement.</summary>
+/// <summary>Names of the animator parameters that control a body.</summary>
 static class BodyParameter
 {
     public const string Moving = "moving", MoveX = "moveX", MoveY = "moveY", MoveMultiplier = "MoveMultiplier",

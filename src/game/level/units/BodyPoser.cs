@@ -186,7 +186,7 @@ sealed class BodyPoser
     /// <summary>Chooses one of three ways to stand around, from 0 to 2.</summary>
     public void Idle(int kind) => _idle = kind;
 
-    /// <summary>Plays a movement once, whatever the body is doing.</summary>
+    /// <summary>Interrupts the body's present pose to play a movement once. Does nothing if the unit is dead.</summary>
     public void Act(string move, float seconds = 0, float blend = 0.08f)
     {
         if (IsDead)
@@ -199,7 +199,7 @@ sealed class BodyPoser
     public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
     /// <param name="side">Where the hit comes from: −1 is left, 1 is right.</param>
-    /// <param name="part">Damage, as a part of the unit's full health.</param>
+    /// <param name="part">Damage, as a fraction of the unit's full health.</param>
     public void Flinch(float side, bool isHead, float part)
     {
         if (IsDead)
@@ -214,7 +214,7 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
-    /// <param name="move">Movement that shows the fall. Empty if something else moves the body.</param>
+    /// <param name="move">Movement that shows the fall. Empty if the body falls limp, without a movement.</param>
     public void Die(string move)
     {
         if (IsDead)
@@ -297,7 +297,7 @@ sealed class BodyPoser
         _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
     }
 
-    /// <summary>Returns the angles of the aim. Without a scope, the weapon lags behind the aim and never rests completely.</summary>
+    /// <summary>Returns the angles of the aim. Without a scope, the weapon lags behind the aim and always moves a little.</summary>
     Vector2 Sway(float time)
     {
         _sway = Maths.MoveToward(_sway, _state.SwaysFreely ? 1 : 0, time / 0.25f);

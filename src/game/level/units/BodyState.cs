@@ -23,7 +23,7 @@ public sealed class BodyClip
 {
     [Authored] public float Seconds = 1;
 
-    /// <summary>True if the unit lowers its weapon during the movement, as for a reload.</summary>
+    /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
     /// <summary>Name of the movement. If empty, a reload uses the movement for this kind of weapon.</summary>
@@ -69,13 +69,13 @@ public sealed class BodyState
 
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
-    /// <summary>Kind of weapon that the body's pose fits. Scripts can choose a kind that the unit does not hold.</summary>
+    /// <summary>Kind of weapon for which the body is posed. Scripts can choose a kind that the unit does not hold.</summary>
     public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
 
     /// <summary>True to hold the weapon up, false to carry it. If null, the unit holds the weapon up while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Replaces poses and movements: the key is the usual one, the value is what this kind of unit shows instead.</summary>
+    /// <summary>Poses and movements that this unit shows instead of the usual ones. The usual one is the key.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
     /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>

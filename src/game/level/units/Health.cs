@@ -25,7 +25,7 @@ public struct HealthView
 {
     [NotForScripts] public List<BaseStatBar>? Views;
 
-    /// <summary>Without the bars that their windows have already destroyed.</summary>
+    /// <summary>Returns the bars that still exist, and removes the others from Views.</summary>
     readonly List<BaseStatBar> Bars
     {
         get
@@ -159,7 +159,7 @@ public struct UnitFeedbacks
     public UnitFeedbacksManager? Manager;
 }
 
-/// <summary>Marks a unit whose body has to show its hit effects once.</summary>
+/// <summary>Makes a unit's body show its hit effects once.</summary>
 public struct VisualBlink;
 
 public sealed class VisualBlinksSystem : EntitySystem

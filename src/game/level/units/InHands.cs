@@ -14,7 +14,7 @@ sealed class InHands
     Renderer? _looks;
     string _shape = "";
 
-    /// <param name="tell">Receives the names of all events that are not about things in the hands, such as "step".</param>
+    /// <param name="tell">Receives the names of all events that do not concern the hands, such as "step".</param>
     public InHands(FigureBody figure, Action<string> tell)
     {
         (_figure, _tell) = (figure, tell);
@@ -36,7 +36,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Shows the complete weapon and nothing else in the hands, even if a movement was interrupted.</summary>
+    /// <summary>Makes the weapon complete again, and hides everything else that the hands hold.</summary>
     public void Restore()
     {
         if (_looks.IsAlive())
@@ -95,7 +95,7 @@ sealed class InHands
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }
 
-    /// <summary>Returns the shape for a thing such as "magazine": the weapon's own one, or else the one for all weapons. Empty if there is none.</summary>
+    /// <summary>Returns the 3D shape for a thing such as "magazine". A shape for this kind of weapon comes first. Empty if there is none.</summary>
     string ShapeOf(string what)
     {
         if (what == "none")
@@ -106,7 +106,7 @@ sealed class InHands
         return ShapeReader.Has(what) ? what : "";
     }
 
-    /// <summary>Converts a point from the table "moves", in which ahead is negative z.</summary>
+    /// <summary>Converts a point from a movement, where forward is negative z, to a scene, where it is positive z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 

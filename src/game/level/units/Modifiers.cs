@@ -1,4 +1,4 @@
-// Values of a unit that equipment and scripts change. Each has a base value and the sum of its changes.
+// Values of a unit that equipment and scripts can change. Each stores its base value and the sum of all changes.
 namespace Korvel
 {
     public enum ModVarApplyDirection
@@ -33,7 +33,7 @@ namespace Korvel
         public float Get(bool persistent = false) =>
             Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
-        /// <summary>Returns true at random. The value is the probability.</summary>
+        /// <summary>Returns true or false at random. The value is the probability of true.</summary>
         public bool Dice(bool persistent = false)
         {
             float chance = Get(persistent);
@@ -103,7 +103,7 @@ namespace ecs
 
         public readonly IReadOnlyList<ActiveModifier> active => _active ?? [];
 
-        /// <summary>Resets all values. Not necessary for a new component.</summary>
+        /// <summary>Resets all values. A new component does this by itself when it is first used.</summary>
         public void Init()
         {
             _values = new ModVar[Count];

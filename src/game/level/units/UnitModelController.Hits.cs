@@ -30,7 +30,7 @@ public sealed partial class UnitModelController
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
 
-    /// <summary>Bones of the parts of the body. Each part is named by its equipment slot.</summary>
+    /// <summary>The part of the body for each equipment slot, such as "Head" for HEAD.</summary>
     [Authored] List<EquipmentBone> _equipmentSlots = [];
 
     [AuthoredRecord]
@@ -77,7 +77,7 @@ public sealed partial class UnitModelController
 
     public bool InHitProgress() => _hitReaction.InProgress;
 
-    /// <summary>Shows a hit on the body. Always returns 0.</summary>
+    /// <summary>Shows a hit on the body. Always returns 0, which scripts ignore.</summary>
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();

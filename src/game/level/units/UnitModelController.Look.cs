@@ -35,7 +35,7 @@ public sealed partial class UnitModelController
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
 
-    /// <summary>Sets the color of the rim light. Without a color, a unit has a rim light only if it is an enemy (see SetDanger).</summary>
+    /// <summary>Colors the edges of the body. With NONE, only an enemy keeps colored edges (see SetDanger).</summary>
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController
         }
     }
 
-    /// <summary>Lights a unit as an enemy: with a rim light that fits the scene, unless SetColorMark has set one.</summary>
+    /// <summary>Colors the edges of an enemy, so that it is easier to see. A color from SetColorMark has priority.</summary>
     [NotForScripts]
     public void SetDanger(bool isDangerous)
     {

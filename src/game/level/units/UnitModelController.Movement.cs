@@ -90,7 +90,7 @@ public sealed partial class UnitModelController
         _upperBodyDisabled = is_disable;
     }
 
-    /// <param name="need_animation">False to change only the pose. <see cref="SetCoverOut"/> then has no effect.</param>
+    /// <param name="need_animation">False to change only the pose. <see cref="SetCoverOut"/> cannot undo this.</param>
     public void SetCoverIn(bool need_animation = true)
     {
         if (need_animation)
@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Replaces poses: the key is the usual pose, the value is what this kind of unit shows instead. A name with "~" is a movement.</summary>
+    /// <summary>Poses that this kind of unit shows instead of the usual ones. The usual one is the key. A name with "~" is a movement.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -3,7 +3,6 @@ namespace ecs;
 
 public struct FilterUnitsRequest()
 {
-    /// <summary>Party whose own units, allies or enemies are found (see query_party).</summary>
     public EnumParty party_type;
 
     /// <summary>Whether to find the units of party_type itself, of its allies, or of its enemies.</summary>

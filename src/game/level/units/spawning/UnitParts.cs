@@ -52,7 +52,7 @@ static class UnitParts
         unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
-    /// <summary>Lets the game check whether the camera sees a unit, and lets scripts activate the unit. The player's unit needs neither.</summary>
+    /// <summary>Lets scripts check whether the camera sees a unit. Only the player's unit does not need this.</summary>
     public static void SetSeen(Entity unit, Renderer? renderer)
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
