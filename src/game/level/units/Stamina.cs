@@ -24,7 +24,7 @@ public struct StaminaChangeEvent;
 
 public struct StaminaRestore
 {
-    /// <summary>Change per second. If negative, the unit loses charge.</summary>
+    /// <summary>Charge that the unit gets back per second. If negative, the unit loses charge.</summary>
     public float per_sec;
 
     /// <summary>Restored charge that is not a whole point yet. Collected here, because "current" is a whole number.</summary>

@@ -12,7 +12,7 @@ public sealed partial class UnitModelController
     /// <summary>Speed of a killed body after a hit with a force of 1, in metres per second.</summary>
     const float Push = 0.6f;
 
-    /// <summary>Metres per second by which the upper body of a killed unit tips over.</summary>
+    /// <summary>Speed at which the upper body of a killed unit tips over, in metres per second.</summary>
     const float TopplePush = 2.6f;
 
     /// <summary>Seconds from a deadly hit to the fall.</summary>
@@ -139,7 +139,7 @@ public sealed partial class UnitModelController
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>Returns the movement for a death by a hit of this force. Does not check whether there is room for the falling body.</summary>
+    /// <summary>Returns the movement that shows a death by a hit of this force. Does not check whether there is room for the falling body.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
