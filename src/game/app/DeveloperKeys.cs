@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keys for developers: P gives an item, Z and X give a star, and C creates the location chest, fills it, and finally opens it.</summary>
+/// <summary>Keys for developers: P gives an item, Z and X give a star, and C fills the chest for won levels or opens it if it is full.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;

@@ -103,7 +103,7 @@ public sealed partial class G
         set => State.InternetChecker = value;
     }
 
-    /// <summary>Runs routines for classes that are no components. If null, their routines do not start.</summary>
+    /// <summary>Runs routines for classes that are not components. If null, their routines do not start.</summary>
     public static Component? Runner
     {
         get => State.Runner.OrNull();

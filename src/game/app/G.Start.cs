@@ -93,11 +93,11 @@ public sealed partial class G
         await FrameTask.Delay(100);
         InitQuality();
         await Load(loader, 0.8f);
-        Season.Begin();                 // this late, because the remote settings decide when a season starts
+        Season.Begin();                 // after RemoteConfigs.Init, because the remote settings decide when a season starts
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // A player who closed the game at the consent question last time counts as new, because his first start was not recorded.
+        // If the player closed the game at the consent question last time, the event was not sent. So it is added again.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Throws if the game cannot be saved. A full disk is allowed if there is a saved game: the menu then warns the player.</summary>
+    /// <summary>Throws if the game cannot be saved. With a full disk, the player can still continue an existing saved game.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -153,7 +153,7 @@ public sealed partial class G
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Shows the map of the current location. Called before the first frame, so that the map of another location is not built in vain.</summary>
+    /// <summary>Shows the map of the current location. Called before the first frame, so that no other map is built first.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)

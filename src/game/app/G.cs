@@ -74,7 +74,7 @@ public sealed partial class G : Singleton<G>
         return false;
     }
 
-    /// <summary>Tells the player once if his saved game was lost or if saving fails. Waits until he is in the menu or has won a level.</summary>
+    /// <summary>Tells the player that his saved game was lost or that saving has failed. Waits for the main menu or the victory window.</summary>
     static void ReportFailures()
     {
         bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();
@@ -101,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>Asks the player for permission only once. If he could not be asked, because no service can do this, the next call tries again.</summary>
+    /// <summary>Asks the player for permission, unless he was asked before. If the platform cannot ask him, the next call tries again.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

@@ -7,7 +7,7 @@ public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>Row of Quality.Levels in WorldPainter.cs: 0 is the best quality, higher numbers draw less.</summary>
+    /// <summary>Index in Quality.Levels (WorldPainter.cs). 0 is the best quality.</summary>
     [Authored] public int Saving;
 }
 

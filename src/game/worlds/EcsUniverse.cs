@@ -86,7 +86,7 @@ public sealed class EcsWorldWithSystems
 
 public sealed class EcsUniverse
 {
-    /// <summary>The worlds in the order in which they run. If a world is destroyed during its turn, the next world is skipped in this frame.</summary>
+    /// <summary>The worlds in the order in which they run. If a world is destroyed while it runs, the next world does not run in this frame.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 
@@ -165,7 +165,7 @@ public sealed class EcsUniverse
     }
 }
 
-/// <summary>Runs the systems for the end of each frame. The scene has this component on the same object as G.</summary>
+/// <summary>Runs the systems for the end of each frame.</summary>
 public sealed class EcsLateUpdater : Component
 {
     protected override void OnLateUpdate() => G.ECS?.LateUpdate();

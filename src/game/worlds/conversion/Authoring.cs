@@ -131,7 +131,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Gives a unit the path along the children of an object.</summary>
+    /// <summary>Gives a unit its path. The children of _path are the points of the path.</summary>
     public sealed class TargetPathAC : EntityAuthoringComponent<ecs.TargetPath>
     {
         [Authored] Transform? _path;
@@ -233,7 +233,7 @@ namespace Korvel.Vosk
 
     public sealed class ViewLimitsAC : EntityAuthoringComponent<ecs.ViewLimits>
     {
-        /// <summary>Lowest and highest angle of the camera, in degrees.</summary>
+        /// <summary>Smallest (x) and largest (y) angle of the camera, in degrees.</summary>
         [Authored] Vector2 _maxHorizontalAngle, _maxVerticalAngle;
 
         public override void Process(Entity entity)
@@ -270,7 +270,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>An object that can be damaged. The health of a cover depends on the player's equipment.</summary>
+    /// <summary>An object that can be damaged. If the object is a cover, its health depends on the player's equipment.</summary>
     public sealed class ShootableAC : ShootableScriptAC
     {
         [Authored] int _health;
