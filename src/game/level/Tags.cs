@@ -45,7 +45,7 @@ public struct LockBrainTag;
 /// <summary>Marks a dropped item that is still flying to the player.</summary>
 public struct LootTag;
 
-/// <summary>Marks all units except the player, so that GetCanActivateEntities finds them.</summary>
+/// <summary>Marks all units except the player. GetCanActivateEntities returns them.</summary>
 public struct CanActivateTag;
 
 /// <summary>Marks an entity whose collision area moves along with the entity.</summary>

@@ -1,5 +1,5 @@
-// Merges many small objects into one shape per material, because this is faster to draw. For objects that do not move. The objects keep
-// their colliders and other components.
+// Merges many small objects into one shape per material, because this is faster to draw. The objects must not move afterwards.
+// They keep their colliders and other components.
 namespace Korvel;
 
 /// <summary>Merges its child objects just before its first frame, so that other components can change them first.</summary>

@@ -59,7 +59,7 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
-/// <summary>Limits a mask to images that are slightly in front of its object or slightly behind it.</summary>
+/// <summary>Limits the SpriteMask on its object to images whose sorting order is close to that of the object.</summary>
 public sealed class IsoMask : Component
 {
     [Authored] int front, back;

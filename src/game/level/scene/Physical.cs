@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Turns parts of a scene into loose objects.</summary>
+/// <summary>Lets physics move objects that were fixed parts of a scene.</summary>
 public static class Physical
 {
     /// <summary>Adds a box collider as large as the visible shape. Without a shape, each side is 1 m long.</summary>

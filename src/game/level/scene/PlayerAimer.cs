@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>Marks an object for the scripts of a level. Does nothing by itself.</summary>
+/// <summary>Not in use.</summary>
 public sealed class PlayerAimer : Component;

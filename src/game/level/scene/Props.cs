@@ -164,7 +164,7 @@ public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;
 
-    /// <summary>Points for first person and third person. Nothing reads them.</summary>
+    /// <summary>Where the camera is in first person and in third person. Nothing reads these points.</summary>
     [Authored] public Dictionary<EnumPlayerViewType, Transform> ViewPoints = [];
 
     public void SetTargetFollow(Transform? target) => _targetFollow = target;

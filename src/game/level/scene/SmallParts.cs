@@ -60,7 +60,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Enables another component one frame late, because that component needs a finished pose.</summary>
+    /// <summary>Enables another component after the first frame, because that component needs a body that already has a pose.</summary>
     public sealed class FIX_IK_START : Component
     {
         [Authored] Component _ik = null!;

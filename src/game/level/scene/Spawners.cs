@@ -42,7 +42,7 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
     public override Vector3 GetPointOnCollider() => _collider.GetRandomPoint();
 }
 
-/// <summary>Marks where a unit should appear, and says of which kind and party it is.</summary>
+/// <summary>A point at which a unit should appear, with the kind and the party of the unit.</summary>
 public sealed class SpawnPoint : Component
 {
     [Authored, SheafConfig(typeof(ProtoCharacter))] public string proto = "", last_proto = "";

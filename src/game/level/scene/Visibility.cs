@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Cameras for which an entity can be visible: all (Any), or those in a list. The cameras in the list ignore the edge of the screen.</summary>
+/// <summary>Chooses the cameras that decide whether an entity is visible: all if Any is true, otherwise those in CamerasForChecking.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;

@@ -9,7 +9,7 @@ public struct Path
 
 public struct PathPoint
 {
-    /// <summary>Position in the scene. Stays zero for the points of a unit's own path: use their TRS instead.</summary>
+    /// <summary>Zero for some points. Use the position in the TRS component instead.</summary>
     [NotForScripts] public Vector3 Position;
 }
 

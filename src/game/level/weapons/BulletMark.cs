@@ -3,18 +3,18 @@ namespace Korvel.Vosk;
 /// <summary>Leaves a mark where a bullet has hit. The mark is on the visible surface, not on the simpler collider. Uneven surfaces get no mark.</summary>
 public sealed class BulletMark : Component
 {
-    /// <summary>Greatest distance from the collider to the visible surface, in metres.</summary>
+    /// <summary>Length of the ray that looks for the visible surface behind the collider, in metres.</summary>
     const float Depth = 0.6f;
 
     /// <summary>Metres by which a surface can be uneven and still get a mark.</summary>
     const float Gap = 0.012f;
 
-    /// <summary>Metres above the surface at which the search rays start.</summary>
+    /// <summary>Rays that measure the surface start this many metres above it.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];
 
-    /// <summary>Metres to the side of the hit at which a mark is tried, because corrugated walls are flat only in some places.</summary>
+    /// <summary>Metres by which the mark may move sideways to a flat spot, because corrugated walls are flat only in some places.</summary>
     static readonly float[] Aside = [0, 0.05f, -0.05f, 0.1f, -0.1f, 0.15f, -0.15f];
 
     [Authored] string _effect = "";

@@ -5,12 +5,12 @@ namespace Demo.Scripts.Runtime.Base
     {
         [Authored] BodyClip? _reloadClip;
 
-        /// <summary>Clips for holding the weapon up and for carrying it. If a clip has no movement, the body shows its usual pose.</summary>
+        /// <summary>Poses for aiming the weapon and for carrying it.</summary>
         [Authored] BodyClip? _aimingClip = new() { Lowers = false }, _overlayPose = new() { Lowers = false };
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;
 
-        /// <summary>Points through which the player aims. GetAimPoint returns them in turn.</summary>
+        /// <summary>The scopes of the weapon. Each call of GetAimPoint returns the next one.</summary>
         [Authored] public List<Transform> scopes = [];
 
         /// <summary>True if both hands hold the grip, because the weapon is short.</summary>
@@ -22,7 +22,7 @@ namespace Demo.Scripts.Runtime.Base
 
         public BodyClip? ReloadClip => _reloadClip;
 
-        /// <summary>A random clip for a shot. Null if the weapon has none.</summary>
+        /// <summary>A random movement for a shot, or null if the weapon has none.</summary>
         public BodyClip? ShotClip => _shotClips.Count > 0 ? _shotClips.RandomValue() : null;
 
         public BodyClip? AimingClip => _aimingClip;
@@ -53,7 +53,7 @@ namespace Korvel.Vosk
         [Authored] public WeaponHold Offset = new();
     }
 
-    /// <summary>Offsets of the hand for each kind of weapon. The weapon's own offset is added.</summary>
+    /// <summary>Position of each kind of weapon in a unit's hand. Each weapon adds its own BoneLocation.</summary>
     [AuthoredRecord]
     public struct WeaponBoneOffsets
     {

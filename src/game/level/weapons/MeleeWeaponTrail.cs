@@ -32,11 +32,11 @@ public sealed class MeleeWeaponTrail : Component
 
     [Authored] bool _emit = true, _use = true, _autoDestruct;
 
-    /// <summary>Seconds for which the trail grows. If 0, it grows without end.</summary>
+    /// <summary>Seconds until the trail stops following the blade. If 0, it never stops.</summary>
     [Authored] float _emitTime;
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 
-    /// <summary>If transparent, the trail is white and fades with age.</summary>
+    /// <summary>If this color is fully transparent, the trail is white and fades out.</summary>
     [Authored] Color _color = Color.Clear;
     [Authored] int subdivisions = 4;
     [Authored] Material? _material;
@@ -135,7 +135,7 @@ public sealed class MeleeWeaponTrail : Component
         _emit = _emitTime >= 0;
     }
 
-    /// <summary>Adds a position if the blade has moved or turned enough. Otherwise the last position moves with the blade.</summary>
+    /// <summary>Adds a point to the trail if the blade has moved far enough. Otherwise, the last point moves with the blade.</summary>
     void Follow(Shared shared)
     {
         var (points, smoothed) = (shared.points, shared.smoothedPoints);

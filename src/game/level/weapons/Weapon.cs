@@ -144,7 +144,7 @@ public struct WeaponUIIndicators
 
     public readonly bool HasView => View.IsAlive();
 
-    /// <summary>Shows the number of bullets, unless the screen shows another weapon for this slot, such as one that the player has just found.</summary>
+    /// <summary>Shows the number of bullets. Does nothing while the screen shows another weapon for this slot.</summary>
     public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count)
     {
         if (View!.Shows(proto, Weapon.Get<Weapon>().Proto))

@@ -13,7 +13,7 @@ public sealed class RecoilingPart : Component, IFireListener
     /// <summary>How far the part jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds from a shot until this part of the weapon is in its place again. The jump back takes the first quarter of this time.</summary>
+    /// <summary>Seconds from a shot until the part has returned to its place. The jump takes the first quarter of this time.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;
@@ -41,7 +41,7 @@ public sealed class Spinner : Component
     protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);
 }
 
-/// <summary>Lets its object tremble slightly.</summary>
+/// <summary>Makes its object tremble slightly.</summary>
 public sealed class Wiggle : Component
 {
     [Authored] public Vector3 Amplitude = new(0.004f);
@@ -72,7 +72,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
 
     public Wiggle? Wiggle => _wiggle ??= GetComponent<Wiggle>();
 
-    /// <summary>A weapon with a Wiggle also trembles while it fires.</summary>
+    /// <summary>Kicks the weapon up. If the weapon has a Wiggle component, it also trembles.</summary>
     public void OnFire()
     {
         MakeKnockback(1, 0.8f);
@@ -96,7 +96,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>Turns the weapon toward _targetAngle. With t = 0.5, the weapon turns by half of the remaining angle, with 1 by all of it.</summary>
+    /// <summary>Turns the weapon toward _targetAngle: by half of the remaining angle if t is 0.5, by all of it if t is 1.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);
