@@ -124,7 +124,7 @@ public sealed class BotTestView : Component
             view.Init(Test.Config.args[i].name, i < Test.Args.Count ? FormattableString.Invariant($"{Test.Args[i]}") : null, text => Change(index, text));
         }
         foreach (var group in new[] { Transform, Transform.Parent! })
-            group.GetComponent<LayoutGroup>()?.Arrange();       // the arguments have made the row higher
+            group.GetComponent<LayoutGroup>()?.Arrange();       // makes room for the arguments
     }
 
     /// <summary>Changes and saves an argument. Ignores a text that is not a valid value.</summary>

@@ -42,7 +42,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>Returns the shortest move up or to the left that takes an area away from the buttons. Zero if the area covers no button.</summary>
+    /// <summary>Returns the shortest move, up or to the left, after which an area does not cover the buttons. Zero if it does not cover them now.</summary>
     /// <param name="area">The area in canvas units.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)
@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Covers a part of a button. The covered part grows or shrinks with time.</summary>
+/// <summary>Shows how long the player has to wait before he can use a booster again. Covers a part of the booster's button.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

@@ -90,13 +90,13 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Vector2 _end;
 
-    /// <summary>Position of <see cref="_worldPosition"/> on the canvas in the previous frame.</summary>
+    /// <summary>Where <see cref="_worldPosition"/> was on the canvas in the previous frame.</summary>
     Vector2 _seen;
 
-    /// <summary>The damage number above which this text stays, or null.</summary>
+    /// <summary>The damage number below this text, or null. The text moves with it.</summary>
     FloatTextUIItem? _below;
 
-    /// <summary>The text that stays above this damage number, or null.</summary>
+    /// <summary>The text above this damage number, or null.</summary>
     FloatTextUIItem? _word;
     Sequence? _motion;
 
@@ -125,7 +125,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Gives a number or a word its style. Has to be called after text, color and size are set.</summary>
+    /// <summary>Applies the style for this kind of text, such as damage numbers. Has to be called after text, color and size are set.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
@@ -144,7 +144,7 @@ public sealed class FloatTextUIItem : Component
             _text.Shade = "ffffff";
     }
 
-    /// <param name="aside">Canvas units to the right. Negative values go to the left.</param>
+    /// <param name="aside">Canvas units by which the text moves to the right. Negative values move it to the left.</param>
     public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
         _end = new(aside, height);

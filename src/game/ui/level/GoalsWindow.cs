@@ -18,7 +18,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float ShrinkSeconds = 0.3f;
 
-    /// <summary>Scale to which the large goal shrinks before the short line replaces it.</summary>
+    /// <summary>The large goal shrinks to this scale while it fades out.</summary>
     const float ShrunkScale = 0.3f;
 
     Vector2 _starsHome, _bigHome;
@@ -42,7 +42,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     {
         var view = new GoalView { Big = Assets.Create(_goalBigView, _bigView), Small = Assets.Create(_goalSmallView, _smallView) };
         if (config.icon.Length > 0)
-            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));         // the small view keeps its icon, because it always counts fallen enemies
+            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));         // the small view counts fallen enemies for every goal, so its icon stays the same
         int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
         view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);
@@ -104,7 +104,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    /// <summary>Moves the stars away if the health bar of a boss appears in their place.</summary>
+    /// <summary>Moves the tasks for the stars away if the health bar of a boss appears in their place.</summary>
     protected override void OnLateUpdate()
     {
         bool isLeaving = Transform.LocalPosition.Y > 0;         // the whole window slides off the screen
@@ -114,7 +114,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
-    /// <param name="part">0 shows the large goal, 1 the short line.</param>
+    /// <param name="part">0 to show the large goal, 1 to show the small goal. With values between them, one fades into the other.</param>
     void ShowTransition(float part)
     {
         var corner = new Vector2(_smallView.Width * (1 - ShrunkScale) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);

@@ -73,7 +73,7 @@ public sealed class HeroView : Component
     public void Hide() => Object.SetActive(false);
 }
 
-/// <summary>A bar that also shows, for a moment, how much has just been lost.</summary>
+/// <summary>A health bar. For a moment, it also shows how much health was just lost.</summary>
 public sealed class ResourceBar : Component
 {
     const float Least = 0.005f;
@@ -91,7 +91,7 @@ public sealed class ResourceBar : Component
             .Delayed(_backBarDelay).OwnedBy(this);
     }
 
-    /// <summary>Shows a new value, from 0 to 1. Ignores tiny changes, so that it can be called in every frame.</summary>
+    /// <summary>Shows a new value, from 0 to 1. Ignores tiny changes, because each change restarts the animation.</summary>
     public void Follow(float part)
     {
         part = Math.Clamp(part, 0, 1);

@@ -17,7 +17,7 @@ public sealed class KillFeedBlock : Component
 
     [Authored] int _maxItems = 4;
 
-    /// <summary>Does nothing. To show a bonus, pass a <see cref="KillFeedBonusView"/> to <see cref="Create"/>.</summary>
+    /// <summary>Not used: to show a bonus, pass a <see cref="KillFeedBonusView"/> to <see cref="Create"/>.</summary>
     public void CreateBonus(string term, int value) { }
 
     /// <param name="view">A view from an object pool. The view returns to the pool when it closes.</param>

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Draws the images of locations and operations for loading screens, while the game runs.</summary>
+/// <summary>Draws the image of a location or an operation, which its loading screen shows.</summary>
 public sealed class LocationPicture : Component
 {
     /// <summary>An image is drawn in advance only after this many seconds without a fight or a loading screen.</summary>
@@ -24,7 +24,7 @@ public sealed class LocationPicture : Component
 
     public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
-    /// <summary>The image of the latest loading screen, or null if it is not drawn yet.</summary>
+    /// <summary>The image for the loading screen that appeared last, or null if this image is not drawn yet.</summary>
     public static RenderTexture? OfLatestLoading => Of(Host.Current.Store<Album>().Awaited);
 
     /// <summary>Returns the image of a scene, or null if it is not drawn yet.</summary>
@@ -104,7 +104,7 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // while a level loads, IsIncomplete is about the level, not about this image
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // while a level loads, IsIncomplete only says that the level is not ready
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

@@ -20,7 +20,7 @@ public sealed class PlayerAmmoView : Component
     /// <summary>Raised with true if the weapon in hand can be reloaded, and with false if its magazine is full.</summary>
     public event Action<bool>? CanReloadChanged;
 
-    /// <summary>Shows the player's weapons, and marks the one in this slot. The slot must not be empty, unless he has no weapons at all.</summary>
+    /// <summary>Shows a button for each weapon. The weapon in this slot is in the player's hand, so the slot must not be empty.</summary>
     public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
     {
         Clear();

@@ -9,10 +9,10 @@ public sealed partial class PointAimWindow
     /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
     const float ZoomSide = 300;
 
-    /// <summary>Thickness of the black tube around a small scope, in canvas units.</summary>
+    /// <summary>The black tube around the scope is at least this thick, in canvas units.</summary>
     const float TubeWall = 110;
 
-    /// <summary>Radius of the black tube around a large scope, as a share of the scope's width.</summary>
+    /// <summary>The outer radius of the black tube is at least this share of the scope's width.</summary>
     const float TubePart = 0.7115f;
 
     /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>
@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move that takes an area out from behind the scope. Zero if the area is visible already, or if no place is free.</summary>
+    /// <summary>Returns the shortest move after which the scope does not cover an area. Zero if it does not cover the area now, or if no place is free.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]
@@ -69,7 +69,7 @@ public sealed partial class PointAimWindow
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches off the camera and the dark border of the scope while the window is hidden.</summary>
+    /// <summary>Switches off the scope's camera and black tube until the window appears again.</summary>
     void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)

@@ -10,13 +10,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds for which a new crosshair does not follow its target, because the camera is still moving.</summary>
+    /// <summary>For this many seconds after the crosshair has appeared, it does not move when the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Least number of frames for which a new crosshair does not follow its target. Matters only at low frame rates.</summary>
+    /// <summary>The same in frames. At low frame rates, these frames take longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
-    /// <summary>Height of the canvas for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are given. On a lower canvas, both are reduced.</summary>
+    /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>
     const float TallHeight = 1920;
 
     [Authored] RectTransform _target = null!;
@@ -109,7 +109,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
     }
 
-    /// <summary>Makes aiming ignore the player's own body, which is also invisible in the scope.</summary>
+    /// <summary>Lets the player aim through his own body, and hides the body in the scope.</summary>
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();
@@ -153,7 +153,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         TakeHeldFinger();
     }
 
-    /// <summary>Stops aiming, but sends no event: the script that hides the window decides what the player does next.</summary>
+    /// <summary>Stops aiming. Scripts get no event about this, because a script has hidden the window.</summary>
     protected override void OnHidden()
     {
         EndEffects();
@@ -176,7 +176,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_canvas != UI.Canvas.Size)
         {
             _canvas = UI.Canvas.Size;
-            HoldAim();                              // the target has another position on the new canvas
+            HoldAim();                              // enemies are in other places on a canvas of another size
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
@@ -254,7 +254,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Height of the canvas as a share of <see cref="TallHeight"/>, at most 1.</summary>
     static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
-    /// <summary>Keeps a point inside the margins. On a lower canvas, the lower and the upper margin are smaller.</summary>
+    /// <summary>Moves a point out of the margins that the crosshair does not enter.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;

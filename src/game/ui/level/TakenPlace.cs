@@ -16,7 +16,7 @@ public sealed class TakenPlace : Component
         /// <summary>All reserved places. The oldest comes first.</summary>
         public readonly List<TakenPlace> All = [];
 
-        /// <summary>The areas that <see cref="FindWayOut"/> has to avoid. All calls use the same list, so that it is allocated only once.</summary>
+        /// <summary>The areas that <see cref="FindWayOut"/> has to avoid. Kept between calls, so that the list is allocated only once.</summary>
         public readonly List<Rect> Taken = [];
     }
 

@@ -22,12 +22,12 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from buttons and from the bars at the top. While the player aims, a marker behind the bars is hidden instead.</summary>
+    /// <summary>Keeps the marker away from buttons, and from the goals at the top of the screen.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
         bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
-        // Height of the bars at the top of the screen, in canvas units. The health bar of a boss is one of them.
+        // Height of the goals at the top of the screen, in canvas units. The health bar of a boss is below them.
         float bars = (Canvas.IsWide, hasBoss) switch
         {
             (true, false) => 180,
