@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel;
 
-/// <summary>Announces a full-screen advertisement. While this window exists, the player gets coins whenever such an advertisement is closed.</summary>
+/// <summary>Announces a full-screen advertisement, and gives the player coins after it.</summary>
 public sealed class InterWindow : ParameterWindow<string>
 {
     [Authored] string _confPath = "";

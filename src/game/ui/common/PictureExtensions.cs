@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public static partial class Extensions
 {
-    /// <summary>Rotation in degrees that lets the camera see the side of a model instead of its back.</summary>
+    /// <summary>Rotation in degrees that turns the side of a model to the camera.</summary>
     static readonly Vector3 FromTheSide = new(0, 90, 0);
 
     public static void LoadByPath(this Image image, string path) => image.Sprite = Assets.Load<Sprite>(path);

@@ -20,7 +20,7 @@ public enum Corner
     BOTTOM_RIGHT = 3,
 }
 
-/// <summary>Measures how much of a rectangle is on the screen. The camera parameter matters only if the canvas is an object in the 3D world.</summary>
+/// <summary>Tests which corners of a rectangle are on the screen. The camera matters only for a canvas that stands in the 3D world.</summary>
 public static class RendererExtensions
 {
     static readonly Corner[] Corners = [Corner.BOTTOM_LEFT, Corner.TOP_LEFT, Corner.TOP_RIGHT, Corner.BOTTOM_RIGHT];

@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True if the arrow has to continue, because the touch that stopped it has ended without a tap.</summary>
+    /// <summary>True if the finger was lifted outside the button. This does not count as a tap, so the arrow moves on.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;
@@ -17,7 +17,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <summary>Sets the function that returns the reward for a factor. The button shows this reward.</summary>
+    /// <summary>Sets the function that calculates the reward from the factor under the arrow. The button shows this reward.</summary>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;
@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isReleased = false;
-            Stop();                         // needed if a key has pressed the button, because then no finger has stopped the arrow
+            Stop();                         // a key can press the button, too, and then no finger has stopped the arrow
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

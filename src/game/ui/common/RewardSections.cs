@@ -1,4 +1,4 @@
-// Parts of reward windows: a button that offers more for watching a video, and a button that skips the video. The skip button appears a few seconds later.
+// Parts of reward windows: a button that offers a larger reward for a video, and a button that skips the video. The skip button appears a few seconds later.
 namespace Korvel.Vosk.Core;
 
 public enum EnumRewardResult
@@ -30,7 +30,7 @@ public abstract class BaseRewardSection : Component
         if (RewardButton.ButtonIsVisible)
             ShowSkipButtonAfterTime();
         else
-            ShowSkipButtonImmediately();        // there is no video to choose instead
+            ShowSkipButtonImmediately();        // without a video, the player can only skip
     }
 
     public void ShowSkipButtonAfterTime()

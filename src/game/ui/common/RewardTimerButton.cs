@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // last, because this can start the countdown, which shows the timer and the factor
+        base.Begin();                   // last, because it can start the countdown, which makes both visible again
     }
 
     protected override void OnCreated()

@@ -1,4 +1,4 @@
-// Components that react when another component sets a number.
+// Components that react to a number, for example by showing or hiding their object.
 namespace Korvel.Vosk;
 
 public enum Comparison

@@ -39,7 +39,7 @@ public sealed class VoskUIScrollToSelection : Component
     [Authored] ScrollMethod _usedScrollMethod = ScrollMethod.MOVE_TOWARDS;
     [Authored] float _scrollSpeed = 50, _endOfListJumpScrollSpeed = 150;
 
-    /// <summary>Distances above this share of the screen are scrolled with <see cref="_endOfListJumpScrollSpeed"/>.</summary>
+    /// <summary>If the list has to scroll by at least this share of the screen, it uses <see cref="_endOfListJumpScrollSpeed"/>.</summary>
     [Authored] float _jumpOffsetThreshold = 1;
 
     [Authored] MouseButton _cancelScrollMouseButtons = MouseButton.ANY;

@@ -16,7 +16,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
-    /// <summary>The buttons of boosters. Those of abilities are at the opposite edge of the screen.</summary>
+    /// <summary>The buttons of boosters. The buttons of abilities are at the opposite edge of the screen.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
     const float AimingAlpha = 0.12f;
@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Shows how long the player has to wait before he can use a booster again. Covers a part of the booster's button.</summary>
+/// <summary>Shows the wait before the next use, by covering a part of the button.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

@@ -91,7 +91,7 @@ public sealed class ResourceBar : Component
             .Delayed(_backBarDelay).OwnedBy(this);
     }
 
-    /// <summary>Shows a new value, from 0 to 1. Ignores tiny changes, because each change restarts the animation.</summary>
+    /// <summary>Shows a new value, from 0 to 1. Ignores tiny changes, because each change restarts the animation of the lost health.</summary>
     public void Follow(float part)
     {
         part = Math.Clamp(part, 0, 1);

@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move after which the scope does not cover an area. Zero if it does not cover the area now, or if no place is free.</summary>
+    /// <summary>Returns the shortest move after which the scope does not cover an area. Zero if it covers nothing now, or if no place is free.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]

@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>For this many seconds after the crosshair has appeared, it does not move when the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The same in frames. At low frame rates, these frames take longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>For at least this many frames after the crosshair has appeared, it does not move when the camera moves.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>
@@ -68,7 +68,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void SetDriftPower(float value) => _driftPower = value;
 
-    /// <summary>Moves the crosshair aside for one frame. Of several calls in a frame, the last one counts.</summary>
+    /// <summary>Moves the crosshair aside for one frame. Replaces an offset that was set earlier in this frame.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
     /// <summary>Moves the crosshair toward a point on the canvas for one frame, even outside the margins.</summary>
@@ -254,7 +254,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Height of the canvas as a share of <see cref="TallHeight"/>, at most 1.</summary>
     static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
-    /// <summary>Moves a point out of the margins that the crosshair does not enter.</summary>
+    /// <summary>Moves a point out of the margins, which the crosshair must not enter.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;

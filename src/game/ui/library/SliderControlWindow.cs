@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the player choose one of up to three states. Add listeners after showing the window, because showing removes all listeners.</summary>
+/// <summary>A slider with up to three positions. Add listeners after showing the window, because showing removes all listeners.</summary>
 public sealed class SliderControlWindow : ParameterWindow<IReadOnlyList<uint>>
 {
     SliderControl _control = null!;

@@ -9,7 +9,7 @@ public sealed class StockButton : Component
     ProtoStock _stock = null!;
     int _cost;
 
-    /// <summary>Raised with true if the player has paid, and with false if he has too little.</summary>
+    /// <summary>Raised with true if the player has paid, and with false if he cannot afford the price.</summary>
     public event Action<bool>? OnClicked;
 
     public void SetCost(uint stock, int amount)
