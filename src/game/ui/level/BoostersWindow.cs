@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Shows the wait before the next use, by covering a part of the button.</summary>
+/// <summary>Covers a part of a button to show how long the player has to wait before he can use it again.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

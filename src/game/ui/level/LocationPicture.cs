@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Draws the image of a location or an operation, which its loading screen shows.</summary>
+/// <summary>Draws the image of a location or an operation for its loading screen.</summary>
 public sealed class LocationPicture : Component
 {
     /// <summary>An image is drawn in advance only after this many seconds without a fight or a loading screen.</summary>

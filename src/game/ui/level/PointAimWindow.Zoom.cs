@@ -6,7 +6,7 @@ public sealed partial class PointAimWindow
     /// <summary>Factor for the length of upward moves. It makes <see cref="FindWayBesideSight"/> prefer other directions.</summary>
     const float UpwardFactor = 3;
 
-    /// <summary>Width and height of the scope at size 1, in canvas units.</summary>
+    /// <summary>Width and height of the scope in canvas units if <see cref="SetZoomSize"/> gets 1.</summary>
     const float ZoomSide = 300;
 
     /// <summary>The black tube around the scope is at least this thick, in canvas units.</summary>

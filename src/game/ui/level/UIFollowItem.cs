@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A marker over something in the world that the player should notice.</summary>
+/// <summary>A marker over an object or a unit that the player should notice.</summary>
 [ScriptType]
 public sealed class UIFollowItem : Component
 {

@@ -140,7 +140,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
         Bot.Run();
     }
 
-    /// <summary>One pass over the panel: draws all rows if there is a painter, and finds the button that was tapped.</summary>
+    /// <summary>Goes through the rows of the panel once. Draws them if there is a painter, and finds the button that was tapped.</summary>
     sealed class Rows(ICanvasPainter? painter, Vector2? touched, Vector2 corner, float width)
     {
         const float RowHeight = 40, FontSize = 30;
