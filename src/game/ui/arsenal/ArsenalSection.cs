@@ -46,11 +46,10 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Opens or closes the page. The popup about the player's power only announces changes that happen while the page is open.</summary>
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
-        _prevOwnerPower = _owner.GetTotalPower();
+        _prevOwnerPower = _owner.GetTotalPower();           // the popup must not show changes that happened while the page was closed
         _refreshEquipmentDelayed = _refreshInventoryDelayed = isOpen;
     }
 

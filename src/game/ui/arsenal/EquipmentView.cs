@@ -108,7 +108,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether the player can take off an item. A weapon has to stay if no other slot for its type is in use.</summary>
+    /// <summary>Whether the player can take off the item. He can replace his only weapon of a type, but not take it off.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

@@ -27,7 +27,7 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
-    /// <summary>The element that takes up space in the list. While the item is selected, this is an empty placeholder.</summary>
+    /// <summary>The item's place in the list. For a selected item, this is an empty placeholder, because the item itself is drawn outside the list.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
     /// <summary>The next element to tap in order to equip the item: first the item itself, then the button on the item.</summary>
@@ -53,7 +53,7 @@ public sealed class InventoryItemView : Component
         _itemView.SetReward(item);
     }
 
-    /// <summary>Empties and hides the cell. It can be filled again.</summary>
+    /// <summary>Hides this element until <see cref="SetItem"/> fills it with another item.</summary>
     public void Dispose()
     {
         Select(false);

@@ -89,7 +89,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
-        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item has left the list, and would stay visible when the list is hidden
+        _itemViews.ForEach(static cell => cell.Select(false));      // a selected item is drawn outside the list, and would stay visible when the list is hidden
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }

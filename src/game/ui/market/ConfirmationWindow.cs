@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // removes listeners of earlier questions that were never answered: they would buy this item, too
+        OnHaveResult = null;                // removes the listener of an earlier question without an answer: it would buy this item, too
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -46,7 +46,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    /// <summary>While the pause window is open, questions have to be in front of it.</summary>
+    /// <summary>In front of the pause window, which asks whether the player wants to leave the level.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);

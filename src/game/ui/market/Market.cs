@@ -1,4 +1,4 @@
-// What the market sells: sections with titles and offers. All of this comes from the design data, and nothing is saved.
+// What the market sells, as the design data defines it: sections with titles and offers.
 using quill;
 
 namespace Korvel.Vosk;
@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and an equipment slot that fits it is occupied, even if by a different item.</summary>
+    /// <summary>The player owns the item, and an equipment slot for it is in use, by this or by another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -35,7 +35,7 @@ public sealed class MarketSection(ConfMarketSection conf)
 {
     public string Title { get; } = conf.name;
 
-    /// <summary>Template of the preview in which the items of this section are shown.</summary>
+    /// <summary>Template of the 3D preview for the items of this section.</summary>
     public string Previewer { get; } = conf.previewer;
 
     public Sprite Icon { get; } = Assets.Load<Sprite>(conf.icon);
@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the item is in the inventory. If the item is free, an equipped copy counts, too.</summary>
+    /// <summary>Whether the item is in the inventory. An equipped item counts only if it is free, because all others can be bought again.</summary>
     public bool IsOwned
     {
         get
@@ -87,7 +87,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Whether an equipment slot that fits this item is occupied, even if by a different item.</summary>
+    /// <summary>Whether an equipment slot for this item is in use, by this or by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;

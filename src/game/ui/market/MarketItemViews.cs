@@ -5,7 +5,7 @@ public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether the player has the offered item, but has not equipped it yet. Also shows or hides the dot on the offer.</summary>
+    /// <summary>Whether the player has the offered item, but has not equipped it yet. Always false for a title.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }

@@ -73,7 +73,7 @@ public sealed class MarketUpgradeSectionView : Component
 /// <summary>Shows the weapon's values with its market upgrades, and what the next upgrade adds.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
-    /// <summary>Gains up to this value are not shown.</summary>
+    /// <summary>The next upgrade's effect on a value is shown only if it is greater than this.</summary>
     const float LeastGain = 0.1f;
 
     [Authored] Transform _container = null!;

@@ -12,7 +12,7 @@ public sealed class MarketWindow : Component
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] MarketUpgradeSectionView _upgradeSection = null!;
 
-    /// <summary>Vertical position of the preview in canvas units while there are upgrades below it. Otherwise, the position is 0.</summary>
+    /// <summary>Vertical position of the item's 3D preview while upgrades are shown below it, in canvas units. Without upgrades, the position is 0.</summary>
     [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
@@ -162,7 +162,7 @@ public sealed class MarketTabView : Component
     Action? _clickAction;
     bool _locked;
 
-    /// <summary>Name of the text that is the section's title.</summary>
+    /// <summary>Title of the section, before it is translated.</summary>
     public string Header { get; set; } = "";
 
     public void Init()

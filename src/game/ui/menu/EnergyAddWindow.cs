@@ -21,7 +21,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         _closeButton.Clicked.Add(Close);
         _addByHardButton.Clicked.Add(AddEnergyByHard);
-        if (!Advertising.Ads.CanShow())     // without videos, the card needs no space for their button
+        if (!Advertising.Ads.CanShow())     // makes the window smaller, because the button for a video is missing
         {
             float unused = ((RectTransform)_addByAdsButton.Transform).Height;
             _card.Size = _card.Size with { Y = _card.Height - unused };

@@ -44,7 +44,7 @@ public sealed class BossRewardsInfo : Component
 
     ConfLootChest? _lootChest;
 
-    /// <summary>Shows the chest and the other rewards. Removes the chest from <paramref name="rows"/>.</summary>
+    /// <summary>Shows the chest and the other rewards. Removes the chest from <paramref name="rows"/>, so that it is not shown twice.</summary>
     public void SetChest(ConfLootChest chest, List<ConfLootItem> rows)
     {
         _lootChest = chest;

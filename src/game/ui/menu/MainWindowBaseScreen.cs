@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A page of the main menu. A closed page stays where it is, but does not react to touches.</summary>
+/// <summary>A page of the main menu. Only the open page reacts to touches.</summary>
 public abstract class MainWindowBaseScreen : Component
 {
     public bool IsOpen { get; private set; }

@@ -1,4 +1,4 @@
-// Two windows with rewards for coming back to the game. Nothing in the game opens them.
+// Two windows with rewards for players who come back to the game. They work, but the game does not open them.
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;

@@ -54,7 +54,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
-    /// <summary>Removes the pointing finger of a destroyed element, so that the screen does not stay blocked.</summary>
+    /// <summary>Removes the finger and the dark panels around an element that was destroyed. Otherwise, the panels would block touches forever.</summary>
     protected override void OnUpdate()
     {
         foreach (var target in _targetFingers.Keys)
@@ -67,7 +67,7 @@ public sealed class TutorialWindow : ParameterlessWindow
             UpdateTarget(target);       // elements move when the size of the game's window changes
     }
 
-    /// <summary>Moves the text if it covers something important. Hides the text while the head shot banner is in the same place.</summary>
+    /// <summary>Moves the lesson's text away from other texts. Hides it while a head shot is announced in the same place.</summary>
     protected override void OnLateUpdate()
     {
         bool isHidden = UI.IsShowed<HeadShotWindow>();

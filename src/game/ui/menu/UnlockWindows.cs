@@ -47,7 +47,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // with the color, because the player may have the same weapon in another color
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // then the name includes the color, because the same weapon exists in several colors
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();
@@ -96,7 +96,7 @@ public sealed class RewardItemWithProgressView : Component
     [Authored] RewardItemView _item = null!;
     [Authored] Image _progress = null!, _shape = null!, _picture = null!;
 
-    /// <summary>A mask that shows the earned part of the icon.</summary>
+    /// <summary>The visible part of the bright icon. Its width shows the player's progress toward the item.</summary>
     [Authored] RectTransform _bright = null!;
 
     Tween? _filling;

@@ -114,16 +114,16 @@ public sealed class LevelStockRewardsSection : Component
     }
 }
 
-/// <summary>Arrows that move along a strip, one behind another.</summary>
+/// <summary>A row of arrows that move from left to right, over the button that triples the coins.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity of an arrow at each position on the strip. 0 is the beginning of the strip, 1 its end.</summary>
+    /// <summary>Opacity of an arrow at each position, from 0 at the left end of the row to 1 at the right end.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow on the strip over time, both from 0 to 1.</summary>
+    /// <summary>Position of an arrow over time. Both go from 0 to 1 while the arrow crosses the row.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
-    /// <summary>Despite its name, a speed: how many times an arrow crosses the strip in a second.</summary>
+    /// <summary>Despite its name, a speed: how many times an arrow crosses the row in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

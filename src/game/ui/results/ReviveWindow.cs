@@ -19,7 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Sets whether the second life is free. It is also free if no video is available.</summary>
+    /// <summary>Sets whether the second life is free. Otherwise, the player has to watch a video for it, if one is available.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets the items that the player loses if he does not take the second life.</summary>
@@ -71,7 +71,7 @@ public sealed class ReviveWindow : ParameterlessWindow
             if (canAnswer && Host.Current.HasFocus)
                 _timer -= Clock.DeltaTime;
         }
-        // A tap at the last moment arrives some frames later. Until then, the buttons are invisible, but still react.
+        // Hides the window, but waits some frames for a tap that the player made at the last moment.
         var offer = Object.GetOrCreate<CanvasGroup>();
         offer.Alpha = 0;
         for (int frame = 0; frame < 4 && !IsAnswered; frame++)

@@ -11,7 +11,7 @@ public sealed partial class WinWindow
     /// <summary>Seconds before a full chest opens, so that the player first sees the coins fly to their counter.</summary>
     const float CoinsFlySeconds = 2;
 
-    /// <summary>Factor by which the sound of each star is higher than the previous one: a major third.</summary>
+    /// <summary>Factor for the pitch of the star sound. Each star sounds a major third higher than the one before.</summary>
     const float StarPitch = 1.26f;
     const float ShakeSize = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
 
@@ -21,7 +21,7 @@ public sealed partial class WinWindow
     /// <summary>Number of click sounds while a task counts up.</summary>
     const int Ticks = 5;
 
-    /// <summary>By how much the pitch rises with each click sound.</summary>
+    /// <summary>Added to the pitch with each click sound. The normal pitch is 1.</summary>
     const float TickPitch = 0.06f;
 
     /// <summary>The stars of the three tasks. For each task, either the won or the missing star is visible.</summary>
@@ -131,7 +131,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Opens the chest if it is full and the stars are counted. The open chest covers the whole window.</summary>
+    /// <summary>Opens the chest if it is full, but not before the stars are counted, because the open chest covers them.</summary>
     void OpenChest()
     {
         if (!_areStarsCounted || !_isChestFilled)

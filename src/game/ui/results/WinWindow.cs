@@ -8,7 +8,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class WinWindow : ParameterlessWindow
 {
-    /// <summary>The exit buttons appear when no other window has covered this one for this many seconds.</summary>
+    /// <summary>Seconds without another window on top before the exit buttons appear.</summary>
     const float UncoveredSeconds = 0.4f;
 
     /// <summary>Music that starts together with the fanfare, and plays until the window is hidden.</summary>
@@ -22,7 +22,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     [Authored] Label _customizeButtonText = null!, _cost = null!;
     [Authored] SceneObject _arsenalPin = null!;
 
-    /// <summary>Empty plates in the places where the buttons are going to appear.</summary>
+    /// <summary>Dark panels behind the buttons. They are visible before the buttons appear.</summary>
     [Authored] SceneObject _campaignPlace = null!, _arsenalPlace = null!;
     [Authored] LocationProgressFiller _locationProgress = null!;
     [Authored] Label _locationName = null!;

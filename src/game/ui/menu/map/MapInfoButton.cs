@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Opens the information about a location. The button pulses until the player has tapped it once.</summary>
+/// <summary>Opens the information about a location. The button pulses until the player taps it for the first time.</summary>
 public sealed class MapInfoButton : Component
 {
     const string Lesson = "LocationDescription";

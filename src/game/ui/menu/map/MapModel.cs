@@ -59,7 +59,7 @@ public sealed class MapModel : Component
         top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
     }
 
-    /// <summary>Lights up a part of the dots between two levels. 0 lights none of them, 1 all.</summary>
+    /// <summary>Lights up a share of the dots on the road between two levels, from 0 for none to 1 for all.</summary>
     public void FillWay(int way, float part)
     {
         var dots = _ways[way];
@@ -73,18 +73,18 @@ public sealed class MapModel : Component
         }
     }
 
-    /// <param name="aside">Metres by which the player's figure stands to the right of the level's plate. 0 puts the figure on the plate.</param>
+    /// <param name="aside">Metres by which the player's figure stands to the right of the level.</param>
     public void SetPlayer(int level, float aside = 0)
     {
         _player.SetActive(true);
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether the map can change to this model without a visible wait. If not, the model starts to load, and a later call returns true.</summary>
+    /// <summary>Whether this location's model can be shown without a wait. If not, the model starts to load, and a later call returns true.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the menu is covered, and stays covered until the new model is ready
+            return true;                            // the player sees no wait, because a loading screen or a fade covers the menu
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
@@ -145,7 +145,7 @@ public sealed class MapModel : Component
             Destroy(model.Object);
     }
 
-    /// <summary>Sets the shape of the truck between the first two levels. An empty name hides the truck.</summary>
+    /// <summary>Sets the shape of the truck that drives on the map's road. An empty name hides the truck.</summary>
     public void SetTruck(string shape) => _truck.OrNull()?.SetShape(shape);
 
     protected override void OnCreated() => BuildRoad();
@@ -156,7 +156,7 @@ public sealed class MapModel : Component
             TakeNext();
     }
 
-    /// <summary>Fades a new model in from the dark. The interface stays bright.</summary>
+    /// <summary>Fades in the new model from a dark screen. Buttons and texts stay bright.</summary>
     void FadeIn()
     {
         var night = new SceneObject("Night");
@@ -212,7 +212,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Creates an object on the road. The point comes from a file in content/places, where z grows in the opposite direction.</summary>
+    /// <summary>Creates an object on the road. Inverts z, because forward is -z in content/places and +z in scenes.</summary>
     Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;

@@ -19,7 +19,7 @@ public sealed class MapSection : Component
 
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
 
-    /// <summary>Creates all maps again, and shows the one of the current location.</summary>
+    /// <summary>Creates a map for each location that the player has reached, and shows the map of the current location.</summary>
     public void Init()
     {
         _maps.Clear();

@@ -1,16 +1,16 @@
 namespace Korvel.Vosk;
 
-/// <summary>The map of one location: a marker over each level of the model, and a larger one over the next level to play.</summary>
+/// <summary>The map of one location: a marker for each level, and a larger marker for the next level to play.</summary>
 public sealed class MapView : Component
 {
     [Authored] MapLevelView _marker = null!;
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
-    /// <summary>Name of the location's model, which is a file in content/places. The light of the location has the same name.</summary>
+    /// <summary>Name of the location's model in content/places, and of its light in content/daylight.txt.</summary>
     [Authored] string _model = "map";
 
-    /// <summary>Name of the truck's shape, or an empty string for a road without a truck.</summary>
+    /// <summary>Shape of the truck that drives on the map's road. Empty if there is no truck.</summary>
     [Authored] string _truck = "";
 
     readonly List<MapLevelView> _levels = [];
@@ -108,7 +108,7 @@ public sealed class MapLevelView : Component
 
     public int LevelNumber => WorldNavigator.GetLevelNumber(_level.Conf);
 
-    /// <summary>The level's plate in the model, or null if there is no model.</summary>
+    /// <summary>The plate that marks the level on the map's 3D model, or null if there is no model.</summary>
     public Transform? Place => _model.IsAlive() && Number <= _model.LevelCount ? _model.PlaceOf(Number - 1) : null;
 
     public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
