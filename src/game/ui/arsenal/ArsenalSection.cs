@@ -232,7 +232,7 @@ public sealed class ArsenalSection : Component
         return true;
     }
 
-    /// <summary>Returns the index of the item's cell, or -1. An upgrade may have moved the item to another cell.</summary>
+    /// <summary>Returns the item's index in the list, or -1. An upgrade may have moved the item, because the list is sorted by power.</summary>
     static int IndexOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
         cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 

@@ -21,7 +21,7 @@ public sealed class ChestProgressView : Component
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location.</summary>
-    /// <param name="gained">Points that the chest has just received. The bar counts up by these points, or does not move if this is null.</param>
+    /// <param name="gained">Points that the chest has just received. The bar counts up by them. Null to show the chest without counting.</param>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -87,7 +87,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Whether an equipment slot for this item is in use, by this or by another item.</summary>
+    /// <summary>Despite its name, whether an equipment slot for this item is in use, even if by another item.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;

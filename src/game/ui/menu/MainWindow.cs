@@ -30,7 +30,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Whether a page is unlocked. Works without an open menu.</summary>
+    /// <summary>Whether a page is unlocked. Works even while the menu is closed.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
@@ -75,7 +75,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts, the currency for upgrades, can only be spent in the menu
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // shows the parts (the currency for upgrades), which can only be spent in the menu
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();

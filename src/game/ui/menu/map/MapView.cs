@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // an update has added this level after the player had won later ones
+                marker.Reach();             // an update has added this level before others that the player had already won
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -285,7 +285,7 @@ public sealed class MapSelectView : Component
         _text.OrNull()?.SetParameter("VALUE", $"{level.LevelNumber}");
     }
 
-    /// <summary>Shows the marker after a short wait. It appears too large and shrinks to its normal size.</summary>
+    /// <summary>Shows the marker after a short wait. At first it is larger, and then it shrinks to its normal size.</summary>
     public void AnimAppear()
     {
         Tweens.KillAll(this);
