@@ -75,7 +75,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // shows the parts (the currency for upgrades), which can only be spent in the menu
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts (the currency for upgrades) are only spent in the menu
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
