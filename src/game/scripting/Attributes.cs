@@ -39,7 +39,7 @@ public sealed class NamedAttribute(params string[] names) : Attribute
     public string[] Names { get; } = names;
 }
 
-/// <summary>Marks a component to which scripts can keep a reference. A component NAME gets the native function NAME_Ref for that.</summary>
+/// <summary>Marks a component to which scripts can keep a reference. They get it from a native function such as RunScript_Ref.</summary>
 [AttributeUsage(AttributeTargets.Struct)]
 public sealed class ReferableAttribute : Attribute;
 

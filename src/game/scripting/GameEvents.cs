@@ -17,7 +17,7 @@ public struct GameEventRequest : IRemovable
 {
     public string name;
 
-    /// <summary>The values of every event that has arrived, in their order.</summary>
+    /// <summary>The values of each event that has arrived, the oldest event first.</summary>
     public List<ValList>? args;
 
     public void OnRemoved()

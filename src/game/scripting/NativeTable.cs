@@ -37,7 +37,7 @@ public sealed partial class NativeTable
 
     public NativeTable() => Fill();
 
-    /// <summary>Called with the name of each native function that a script calls. For measurements; must be set before the game starts.</summary>
+    /// <summary>Called with the name of a native function whenever a script calls it. Must be set before the game starts.</summary>
     public static Action<string>? Called { get; set; }
 
     partial void Fill();

@@ -199,7 +199,7 @@ public sealed class Registration
         string name = parts[0].Trim();
         var native = ScriptTypes.Find(name);
         ClassCreator? creator = null;
-        if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")          // these have no object, only numbers
+        if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")          // scripts store these types without a C# object
             creator = static (_, result, type) => { result.Reset(); result.type = type; };
         else if (canMake)
         {
@@ -329,7 +329,7 @@ static class ScriptTypes
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()
         .Select(type => (Type: type, Mark: type.GetCustomAttribute<ScriptTypeAttribute>()))
         .Where(found => found.Mark != null)
-        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // belongs to the engine, which does not know the attribute
+        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // classes of the engine cannot be marked [ScriptType]
         .ToDictionary(found => found.Mark!.Name ?? found.Type.Name, found => found.Type));
 
     public static Type? Find(string name) => Known.Value.GetValueOrDefault(name);

@@ -1,4 +1,4 @@
-// Starts script functions that are named in the design data. A fiber is a running script; whoever starts one also has to tick it.
+// Starts and stops script functions. A fiber is a running script. The code that starts it has to call VM.Tick, which runs it until it waits again.
 namespace quill
 {
     public static class Script
@@ -22,10 +22,10 @@ namespace quill
 
         public static VM.FuncPtr GetFuncPtr(ConfQuill script) => G.VM.MakeFuncPtr(GetAddr(script));
 
-        /// <summary>Starts a script function, which first runs when the caller ticks the fiber. The caller must not release the arguments.</summary>
+        /// <summary>Prepares a script function, which begins to run at the first VM.Tick. The caller must not release the arguments.</summary>
         public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
 
-        /// <summary>Starts a function that a script has passed, and releases one reference to it.</summary>
+        /// <summary>Starts a function that a script has passed to C#, and releases one reference to the function.</summary>
         public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
         {
             try

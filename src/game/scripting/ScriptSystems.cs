@@ -13,7 +13,7 @@ public struct RunScript : IRemovable
     public bool force_stop;
     public string? name;
 
-    /// <summary>How the last script has ended. Only for entities with ManualDestroyTag, because all others are destroyed with their script.</summary>
+    /// <summary>How the last script has ended. Only set with ManualDestroyTag, because other entities are destroyed when their script ends.</summary>
     public BHS status;
 
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
@@ -56,7 +56,7 @@ public struct FixedUpdateTag;
 
 public struct LateUpdateTag;
 
-/// <summary>Marks an event that was created in this frame. The event's script starts in the next frame.</summary>
+/// <summary>Delays the script of an entity to the next frame.</summary>
 public struct NewEvent;
 
 public abstract class BaseScriptSystem : EntitySystem
@@ -89,7 +89,7 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>Runs one script until it waits again. An error ends only this script, but the scripts after it have to wait for the next frame.</summary>
+    /// <summary>Runs one script until it waits again. After an error, the remaining scripts do not run in this frame.</summary>
     static void RunScript(Entity entity)
     {
         if (!entity.Has<RunScript>())

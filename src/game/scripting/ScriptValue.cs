@@ -41,7 +41,6 @@ public static class ScriptValue
 
     public static Color ToColor(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
-    /// <summary>Converts a value to an entity. A negative generation stands for the entity that has the id now, because ids are used again.</summary>
     public static Entity ToEntity(Val v)
     {
         if (v._obj == null)
@@ -59,7 +58,7 @@ public static class ScriptValue
         var other => throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {other.GetType().Name}"),
     };
 
-    /// <summary>Returns the object on which a script uses a member. Throws if it is null or was destroyed.</summary>
+    /// <summary>Returns the object whose method or field a script uses. Throws if the object is null or was destroyed.</summary>
     public static T Self<T>(Val v, NativeInfo info) where T : class =>
         ToObject<T>(v) ?? throw new NullReferenceException($"{info.Name} was used on {(v._obj == null ? "null" : "a destroyed object")}");
 
@@ -104,7 +103,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. A fraction is kept, even if the type in scripts is int.</summary>
+    /// <summary>Sets a number. Does not round it, even if the script type is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

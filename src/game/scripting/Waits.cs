@@ -3,7 +3,7 @@ using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Creates a request and waits until a system marks it with DoneTag. If the request is destroyed first, waits until the script is stopped.</summary>
+/// <summary>Creates a request and waits until a system marks it with DoneTag. Never returns if the request is destroyed instead.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;
@@ -106,7 +106,7 @@ public sealed class TweenWait : Coroutine
 /// <summary>Calls functions that scripts have passed to the game.</summary>
 public static class ScriptCallback
 {
-    /// <summary>Runs a function for one tick, and then stops it if it has not ended. The caller must not release the arguments.</summary>
+    /// <summary>Runs a function until it ends or has to wait, and then stops it. The caller must not release the arguments.</summary>
     public static void Run(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         function.Retain();

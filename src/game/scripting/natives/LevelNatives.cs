@@ -32,7 +32,7 @@ public static class LevelNatives
             G.SaveGameState();
     }
 
-    /// <summary>Whether the world exists. False if it is being destroyed, because a new one can be created then.</summary>
+    /// <summary>Whether an entity world exists. A world that is being destroyed does not count.</summary>
     public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type) && !G.ECS.IsInDestroying(type);
 
     public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);
@@ -72,7 +72,7 @@ public static class LevelNatives
         G.Season.AddExp(Season.WinExp);
     }
 
-    /// <summary>Saves the game without interrupting the fight.</summary>
+    /// <summary>Saves the game. Does not wait for the disk, so that a fight does not stutter.</summary>
     public static void SaveGame() => G.SaveGameState(isQuick: true);
 
     public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);

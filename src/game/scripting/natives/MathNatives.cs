@@ -50,7 +50,7 @@ public static class MathNatives
     /// <param name="value">Progress from 0 to 1. Returned unchanged if there is no such curve.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // scripts skip the number 11, so their number 12 is the curve 11 of Ease
+        int curve = easingFunction switch              // scripts have no curve 11, so their curve 12 is number 11 in Ease
         {
             < 11 => easingFunction,
             11 => -1,

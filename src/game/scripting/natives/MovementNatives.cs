@@ -49,7 +49,7 @@ public static class MovementNatives
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
     }
 
-    /// <summary>Lets a unit walk to a target. Goes on waiting after the unit has arrived, until the script stops this function.</summary>
+    /// <summary>Lets a unit walk to a target. Does not end when the unit arrives: the script has to stop this function.</summary>
     public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target)
     {
         // These calls throw if the unit cannot walk, or if the target is not in the scene.

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class ScriptNatives
 {
-    /// <summary>Starts a function that runs in parallel to its caller. Returns its entity, which is destroyed when the function ends.</summary>
+    /// <summary>Starts a function that runs in parallel to its caller. Returns the entity that runs it, which is destroyed when the function ends.</summary>
     public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static _ => { });
 
@@ -58,10 +58,10 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Whether the script of an entity has succeeded. Only for entities with ManualDestroyTag: others are destroyed with their script.</summary>
+    /// <summary>Whether the entity's last script has succeeded. Needs ManualDestroyTag, because other entities are destroyed when their script ends.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
-    /// <summary>Returns one result of the script that has ended on this entity, and removes it. Call this again for the next result.</summary>
+    /// <summary>Removes the first result of the entity's last script and returns it. The next call returns the next result.</summary>
     public static Val GetRunScriptResult(Entity entity)
     {
         if (RunOf(entity).results is not { Count: > 0 } results)
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // _fiber is null during the tick, so that Cleanup does not stop the fiber: after an error, another script may already use it.
+            // _fiber is null during the tick: after an error, Cleanup must not stop the fiber, because the VM may already use it for another script.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

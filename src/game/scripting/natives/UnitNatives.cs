@@ -36,7 +36,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>Finds units in the same way as GetUnits, but a system does the search. Waits for the result.</summary>
+    /// <summary>Does the same as GetUnits, but the script has to wait for the result.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
@@ -84,7 +84,7 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>Creates a health bar: on the canvas for the player, inside the player's health bar for a cover, and in the world for all others.</summary>
+    /// <summary>Creates a health bar for an entity. The bar of a cover appears inside the player's own health bar.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();
@@ -141,7 +141,7 @@ public static class UnitNatives
         }
     }
 
-    /// <summary>Removes the newest health bar of the entity. The bar in the player's window always stays.</summary>
+    /// <summary>Removes the newest health bar of the entity, but not the player's bar in <see cref="PlayerWindow"/>.</summary>
     public static void RemoveHealthBarFor(Entity entity)
     {
         ScriptValue.Require(entity);

@@ -246,7 +246,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
-            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise it could show an earlier operation that did not start
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise the loading screen could show an earlier operation, which did not load
             _name = null;
             return this;
         }
