@@ -146,7 +146,7 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Gives the player his first equipment. Adds each item to the inventory before he wears it, so that a slot there is reserved for it.</summary>
+    /// <summary>Gives the player his first equipment and puts it on.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)

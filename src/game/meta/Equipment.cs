@@ -126,7 +126,7 @@ public sealed partial class Equipment
         if (slot.Empty)
             return false;
         var moved = slot.Item;
-        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // the placeholder that kept the slot free
+        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // the placeholder that kept an inventory slot free for this item
             Log.Error("При снятии предмета не оказалось экипированного слота");
         var left = inventory.TakeBack(moved);
         if (!left.IsEmpty())

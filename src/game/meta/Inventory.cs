@@ -99,7 +99,7 @@ public sealed partial class Inventory
 
     public ItemIterator GetItemIterator() => new() { Inv = this };
 
-    /// <summary>Goes through all indices without allocating memory. Call <see cref="Next"/> before reading the first one.</summary>
+    /// <summary>Goes through the inventory without allocating memory. Call <see cref="Next"/> before reading the first item.</summary>
     public struct ItemIterator
     {
         public Index Index { get; private set; }
@@ -159,7 +159,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.UpgradeSlots());
     }
 
-    /// <summary>Adds at least this number of slots, but stops when <see cref="MaxSlots"/> is reached.</summary>
+    /// <summary>Adds at least this number of slots, in steps of <see cref="SlotsPerUpgrade"/>. Stops when <see cref="MaxSlots"/> is reached.</summary>
     public void UnlockSlots(uint slots)
     {
         if (SlotsPerUpgrade <= 0)

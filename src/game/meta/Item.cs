@@ -15,7 +15,7 @@ public struct Item
 
     const uint SlotlessId = 99689828;
 
-    /// <summary>Saved items with a higher level than this are damaged.</summary>
+    /// <summary>A higher level can only come from a damaged saved game.</summary>
     const uint HighestLevel = 999;
 
     static readonly uint[] TokenIds = [208825301, 260717385, 230335221, (uint)EnumStock.UPGRADE_TOKEN];
@@ -50,7 +50,7 @@ public struct Item
     /// <summary>The level, beginning at 0. Players see <see cref="UILevel"/>.</summary>
     public uint Level { get; set; }
 
-    /// <summary>Position in a list of rewards: items with the lowest value come first.</summary>
+    /// <summary>Windows sort rewards by this number, the lowest first.</summary>
     public int Priority { get; set; }
 
     public EnumItemQuality Grade { get; set; }

@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // a wrong clock ended the season in the backup too early
+        if (Saved.IsBackupRunning(now))             // the clock was wrong when the season was last changed
         {
             GiveWhatIsLeft();
             Saved.Restore();

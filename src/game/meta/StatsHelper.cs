@@ -43,7 +43,7 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix has the given influence: on the player or on the weapon. Always true for affixes of clothes and skins.</summary>
+    /// <summary>Whether an affix changes what is asked for: values of the player (OWNER) or of the weapon (ITEM). Always true for clothes and skins.</summary>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,

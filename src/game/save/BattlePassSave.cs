@@ -45,10 +45,10 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>Remembers the season for <see cref="Restore"/>. Must be called before the season is replaced or rescheduled.</summary>
     public void Backup() => _backup = IsRescheduled ? WithOriginalTimes() : Copy(_progress);
 
-    /// <summary>Whether the season in the backup should be running now.</summary>
+    /// <summary>Whether the season that <see cref="Backup"/> has stored should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Returns to the season in the backup. If that is still the current season, only the times change back and the progress is kept.</summary>
+    /// <summary>Undoes the last change of the season. If only its times were changed, the player keeps the progress that he has made since.</summary>
     public void Restore()
     {
         if (IsRescheduled)

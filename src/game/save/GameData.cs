@@ -1,4 +1,4 @@
-// The save file. On loading, every section takes its part of the saved record; on saving, every section writes into a new one.
+// Loads and saves the game. Each part of the game, such as the chests, reads and writes its own section of the saved game.
 using System.Globalization;
 using Korvel.MetaData;
 using Korvel.Settings;
@@ -46,7 +46,7 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>Files with something that could not be loaded. The next save keeps a copy of each before it overwrites them.</summary>
+    /// <summary>Saved games that could not be loaded completely. The next save keeps a copy of each before it overwrites them.</summary>
     readonly List<string> _toKeep = [];
 
     public GameData(string appVersion, string dataFile)
@@ -58,7 +58,7 @@ public sealed class GameData
 
     public static string StateFileDir => Storage.Current.DataFolder;
 
-    /// <summary>Identifies this installation in logs. Only a hash: with the full id the saved game could be decrypted.</summary>
+    /// <summary>Identifies this installation in logs. It is a hash, because the full id can decrypt the saved game.</summary>
     public static string DeviceID => Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture);
 
     public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
@@ -169,7 +169,7 @@ public sealed class GameData
             return;
         try
         {
-            // A link to a missing file does not matter if there is a second copy.
+            // If DataFile is a link to a missing file, the game is loaded from the second copy.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }
@@ -208,8 +208,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// True to return before the disk has written everything, so that the game does not freeze. The second copy is not written then: it stays
-    /// intact if the power fails.
+    /// True to return before the disk has written everything, so that the game does not freeze. Leaves <see cref="SecondFile"/> as it is,
+    /// because a power failure could damage both files.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {
@@ -243,7 +243,7 @@ public sealed class GameData
 
     public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
 
-    /// <summary>Replaces the saved game with a new one. The running game continues, but is not saved until its sections are registered again.</summary>
+    /// <summary>Replaces the saved game with a new one. The running game is no longer saved, so that it does not overwrite the new one.</summary>
     public void ResetProgress(bool preserveIdentity)
     {
         var identity = GetRegistrationData(_lastSave.local);

@@ -1,5 +1,5 @@
-// Draws items from a loot table. First, each row has to pass its drop chance and its conditions. Then all rows without a weight are given, and
-// some of the others are drawn by their weight, none of them twice. A row can also stand for another loot table.
+// Draws items from a loot table. A row takes part only if its drop chance and its conditions allow it. Rows without a weight always give their
+// item. Some of the other rows are drawn by their weight, none of them twice. A row can also stand for another loot table.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
@@ -16,7 +16,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
     List<ConfLootItem> GetItems(ConfLootSheet sheet, int depth)
     {
         CheckDepth(sheet, depth);
-        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();      // before IsItemNeeded, so that every row uses one random number
+        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();
         rows.RemoveAll(row => !IsItemNeeded(row));
         var result = rows.Where(row => row.weight == 0).SelectMany(row => GetLootItem(row, depth)).ToList();
         rows.RemoveAll(row => row.weight == 0);

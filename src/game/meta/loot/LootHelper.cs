@@ -5,7 +5,7 @@ public static class LootHelper
 {
     public static List<Item> GenerateLoot(ConfLootSheet sheet) => new LootGenerator(sheet).GetLoots();
 
-    /// <summary>Draws items from the loot table and gives them to the player. Returns them without the chests.</summary>
+    /// <summary>Draws items from the loot table and gives them to the player. Returns all of them except for chests.</summary>
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet sheet)
     {
         var items = GenerateLoot(sheet);
@@ -13,7 +13,7 @@ public static class LootHelper
         return items;
     }
 
-    /// <summary>Gives items to the player. Removes chests from the list, because they are kept elsewhere until they are opened.</summary>
+    /// <summary>Gives items to the player. Chests go to <see cref="Save.Chests"/> instead, and are removed from the list.</summary>
     public static void AddLootToCharacter(List<Item> items)
     {
         ProcessChests(items);

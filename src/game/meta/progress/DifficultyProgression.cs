@@ -12,7 +12,7 @@ public sealed class DifficultyData(uint id)
         _ => _conf.normal,
     };
 
-    /// <summary>Returns the values for a level. Levels after the last row have the values of that row.</summary>
+    /// <summary>Returns the strength of enemies in a level or wave. If the table is too short, returns its last row.</summary>
     public ConfLevelDifficulty GetLevelStats(long type, int index)
     {
         var rows = GetDifficultyByType(type);

@@ -1,4 +1,4 @@
-// Goals of a level: defeating certain units, or keeping one alive. Only OldGoalsWindow, which is not in use yet, shows them.
+// Goals such as defeating certain enemies or keeping a friend alive. No level uses them yet: levels show their goals in GoalsWindow.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
