@@ -14,7 +14,7 @@ public static partial class Ads
     const string TODAY_INTERS_COUNT_KEY = "TodayIntersCount", LAST_INTER_DATE_KEY = "LastIntersDate",
         INTERSTITIAL_PREFS_KEY = "INTERSTITIAL_showed_count";
 
-    /// <summary>A video that the player has asked for. Ends when the video closes or cannot be shown.</summary>
+    /// <summary>The video that the player watches for a reward, with the functions that were passed to ShowReward.</summary>
     sealed record RewardRequest(string Placement, Action? OnReceived, AdsFailDelegate? OnFail, Action? OnHidden)
     {
         public bool IsEarned { get; set; }
@@ -28,7 +28,7 @@ public static partial class Ads
         /// <summary>Time of the last advertisement. At the start of a session it is DateTime.MinValue, so the first one does not have to wait.</summary>
         public DateTime LastAdsTime;
 
-        /// <summary>Game time until which HasReward keeps its value. After that, the service is asked again whether a video is ready.</summary>
+        /// <summary>Game time at which HasReward asks the advertising service again. Until then, it returns the last answer.</summary>
         public double NextCheck;
 
         public int InterstitialShowedCount;
@@ -44,7 +44,7 @@ public static partial class Ads
         set => Own.ShowInters = value;
     }
 
-    /// <summary>Number of full-screen advertisements today. Until the first one of a day, this is still the number of an earlier day.</summary>
+    /// <summary>Number of full-screen advertisements today. The first call of ShowInterstitial on a new day resets it.</summary>
     public static int TodayIntersCount
     {
         get => Preferences.GetInt(TODAY_INTERS_COUNT_KEY);
@@ -104,7 +104,7 @@ public static partial class Ads
     /// <summary>Shows a full-screen advertisement for a window. The window first has to check that <see cref="InterstitialPlacements"/> permits it.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>Shows a full-screen advertisement if the rules permit one now. The call counts for the daily limit even if none was ready.</summary>
+    /// <summary>Shows a full-screen advertisement if the rules permit it. The daily limit also counts advertisements that were not ready.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;

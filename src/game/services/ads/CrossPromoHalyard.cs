@@ -1,5 +1,4 @@
-// Shows videos about other games of the publisher. Not in use yet: create a CrossPromoHalyard, and call CrossPromoHalyardConfig.NeedShow
-// before each video.
+// Shows videos about other games of the publisher. The game does not use this yet.
 using Korvel.Settings;
 using Korvel.Vosk.Outside;
 

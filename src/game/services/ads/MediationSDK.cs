@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Advertising;
 /// <summary>Connects the game to an advertising service. Loads the next advertisement when one closes, and tries again a minute after a failure.</summary>
 public class MediationSDK(IMediation mediation) : IAdsSDK
 {
-    /// <summary>Milliseconds of game time until a failed advertisement is loaded again.</summary>
+    /// <summary>Milliseconds of game time between a failure to load an advertisement and the next try.</summary>
     const int LOAD_ATTEMPT_DELAY = 60_000;
 
     AdvertisingData _keysForMediation;
@@ -83,7 +83,6 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             mediation.Interstitial.Show(_keysForMediation.InterstitialUnit);
     }
 
-    /// <summary>Ignores the options, because the service has none.</summary>
     public virtual void ShowBanner(ShowBannerParams parameters) => ShowBanner();
 
     public virtual void ShowInterstitial(ShowInterParams parameters) => ShowInterstitial();
@@ -126,7 +125,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    /// <summary>Passes on the events of a video. When the video has closed or failed, the next one starts to load before listeners are called.</summary>
+    /// <summary>Calls the given functions when the video raises its events. Loads the next video when this one closes or fails.</summary>
     void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
         video.LoadFailed += error =>

@@ -5,7 +5,7 @@ public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Longest time in seconds that counts for one frame. Otherwise the player could get a reward for a video during which the game froze.</summary>
+    /// <summary>Seconds that one frame can add to the video at most. Without this limit, the video would end early if the game freezes.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;
@@ -29,7 +29,7 @@ public sealed class Clip : Component
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
 
-    /// <summary>Chooses the level that the video shows, and starts loading its scenery.</summary>
+    /// <summary>Sets the level that the video shows, and starts loading its scenery.</summary>
     public void Show(ConfLevel level)
     {
         var scene = Scenes.Check(level.prefab);

@@ -5,15 +5,15 @@ namespace Korvel.Vosk.Outside;
 public sealed class ClipPlayer : IClipPlayer
 {
     /// <summary>
-    /// Number of videos that the player can watch in a row, and seconds until another one is available. The limit makes playing bring more rewards
-    /// than watching. There is no limit during a fight, because the player may need a video for a second life.
+    /// Number of videos that the player can watch in a row, and seconds until another one is available. Without this limit, he would earn more by
+    /// watching than by playing. There is no limit during a fight, because he may need a video for a second life.
     /// </summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>The time at which the player has his full number of videos again.</summary>
+    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
     double _restedAt;
 
     bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
@@ -50,10 +50,7 @@ public sealed class ClipPlayer : IClipPlayer
         return isWatched;
     }
 
-    /// <summary>
-    /// Returns the next level of the first locked location, or of the last location if none is locked. Skips levels whose scenery has several parts,
-    /// because a video can show only one part.
-    /// </summary>
+    /// <summary>Returns a level of the first locked location, or of the last location if none is locked. Each call returns another level.</summary>
     ConfLevel? ChooseLevel()
     {
         var location = WorldNavigator.Locations.Find(conf => !WorldNavigator.IsLocationUnlocked(conf.id)) ?? WorldNavigator.Locations.LastOrDefault();
@@ -64,7 +61,7 @@ public sealed class ClipPlayer : IClipPlayer
         {
             var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen % count];
             _chosen++;
-            if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
+            if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)      // a video can show only one Place
                 return level;
         }
         return null;

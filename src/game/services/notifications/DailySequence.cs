@@ -4,7 +4,7 @@ using Vosk;
 
 namespace Orvano.Internal.Notifications;
 
-/// <summary>A notification. The title and the message are plain text, or names of texts, which are translated.</summary>
+/// <summary>The title and the message of a notification. Each is either plain text or the name of a translated text.</summary>
 public sealed class Notification(string title, string message)
 {
     public string Title => LocalizationHelper.GetTranslationOrTerm(title);

@@ -1,5 +1,5 @@
 // The game's own notifications, from the record "@game_notifications": one for each of the next days, and some about the season.
-// Nothing schedules them yet. To do that, call ScheduleOnQuit.
+// They are never scheduled, because nothing calls ScheduleOnQuit yet.
 using System.Globalization;
 
 namespace Vosk;
@@ -54,7 +54,7 @@ public sealed class NotificationStorage
     }
 }
 
-/// <summary>Gives each notification a date: one a day, beginning today, or tomorrow if the time of day has passed.</summary>
+/// <summary>Plans one notification a day, always at the same time. The first one is due today, or tomorrow if it is too late today.</summary>
 public sealed class NotificationTimeLinker
 {
     const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";

@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>Creates a notification that is due now. It never appears, because NotificationController accepts only later ones.</summary>
+/// <summary>Has no effect: the notification is due at once, but NotificationController schedules only later ones.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Creates a notification without a date, so it never appears.</summary>
+/// <summary>Has no effect: the notification has no date, so NotificationController does not schedule it.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();
@@ -126,7 +126,7 @@ public interface INotifyCreationListener
     void OnObjectCreated(INotifyCreation obj);
 }
 
-/// <summary>Informs listeners about new objects. A listener may remove itself during the call.</summary>
+/// <summary>Tells listeners that an object was created. Not in use yet.</summary>
 public sealed class CreatedObjectNotifier
 {
     readonly List<INotifyCreationListener> listeners = [];

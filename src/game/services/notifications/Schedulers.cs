@@ -32,7 +32,7 @@ public interface INotificationScheduler
     void ScheduleNotification(NotificationData data);
 }
 
-/// <summary>Schedules notifications on the device. A notification replaces an earlier one with the same id, even from an earlier session.</summary>
+/// <summary>Schedules notifications on the device. A notification replaces an earlier one with the same id.</summary>
 public sealed class AndroidNotificationScheduler : INotificationScheduler
 {
     readonly INotificationPlatform _platform;
@@ -112,7 +112,7 @@ public static class NotificationsHelpers
     /// <summary>Name of the channel for the game's notifications. The player can switch the channel off in the settings of his device.</summary>
     public static string ChannelName => BuildSettings.APP_IDENTIFIER.Replace(".", "") + "_channel";
 
-    /// <summary>The service that shows notifications, or null if there is none, or if it sends data and the player has not agreed.</summary>
+    /// <summary>The service that shows notifications. Null if there is none, or if the player has not agreed to the data that it sends.</summary>
     public static INotificationPlatform? Platform =>
         OutsideServices.Current.Notifications is { } platform && OutsideServices.MayStart(platform) ? platform : null;
 
