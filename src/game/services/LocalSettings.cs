@@ -33,7 +33,7 @@ public sealed class LocalSettings
 
     public string this[string name] => _values.GetValueOrDefault(name, "");
 
-    /// <summary>Reads a settings file, or returns empty settings if there is none. Throws if the file cannot be read.</summary>
+    /// <summary>Reads a settings file. Returns empty settings if the file does not exist, and throws if it cannot be read.</summary>
     public static LocalSettings Read(string name) => new(Files.ReadText(Path.Combine(Storage.Current.Root, name)));
 
     /// <summary>Reads a settings file, but drops every value that is not valid, and logs an error that says what is expected.</summary>

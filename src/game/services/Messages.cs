@@ -1,4 +1,4 @@
-// Receives messages and links from outside. The game has no service for them: add one to OutsideServices to use them.
+// Receives messages from a server, and links that open the game. The game has no service for either: add one to OutsideServices to use them.
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;

@@ -2,13 +2,10 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A service that counts events. To report one, call <see cref="AnalyticsExtensions.Send"/>, which waits until the player has agreed.</summary>
+/// <summary>A service that collects events. Use <see cref="AnalyticsExtensions.Send"/> to report one, because it waits for the player's consent.</summary>
 public interface IAnalyticsService : IOutsideService
 {
-    /// <summary>
-    /// Starts the service. Called only by classes that are not in use yet: StatsServiceSDK, SocialAnalyticsProvider and StudioAnalyticsProvider.
-    /// Without them, the service has to be ready as soon as it is created.
-    /// </summary>
+    /// <summary>Starts the service. The game does not call this yet, so a service has to be ready as soon as it is created.</summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
@@ -26,7 +23,7 @@ public sealed class AnalyticsLog(string service) : IAnalyticsService
 
 public static class AnalyticsExtensions
 {
-    /// <summary>Reports an event as soon as the player has agreed, which may be at once. After a refusal it is never reported.</summary>
+    /// <summary>Reports an event as soon as the player has agreed to share data, which may be at once. After a refusal it is never reported.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
         // A copy, because the caller may change its dictionary before the player answers.

@@ -27,7 +27,7 @@ public sealed class AttributionConfig(string appToken, AttributionEnvironment en
 
     public AttributionLogLevel LogLevel { get; init; } = AttributionLogLevel.Info;
 
-    /// <summary>Whether the service also recognises games that were installed on the device when it was sold.</summary>
+    /// <summary>Whether the service also recognises players whose device was sold with the game on it.</summary>
     public bool IsPreinstallTrackingEnabled { get; init; }
 }
 

@@ -9,7 +9,7 @@ public interface ICrossPromotion : IOutsideService
 
     ICrossPromotionVideo MakeVideo();
 
-    /// <summary>Lets the service check whether it is integrated correctly.</summary>
+    /// <summary>Lets the service check whether the game uses it correctly.</summary>
     void CheckIntegration();
 }
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>An advertising service that chooses between several networks. Raises its events on the main thread.</summary>
+/// <summary>An advertising service that gets its advertisements from several networks. Raises its events on the main thread.</summary>
 public interface IMediation : IOutsideService
 {
     /// <summary>Raised once, when the service is ready to load advertisements.</summary>
@@ -27,7 +27,7 @@ public interface IMediation : IOutsideService
 /// <summary>The advertising network of a social platform. The game has to tell the network how the data of players may be used.</summary>
 public interface IAudienceNetwork
 {
-    /// <summary>Limits how the network may use data. An empty list sets no limit.</summary>
+    /// <summary>Limits what the advertising network may do with data about the player. An empty list sets no limit.</summary>
     void SetDataProcessingOptions(IReadOnlyList<string> options);
 
     void EnableAdTracking();

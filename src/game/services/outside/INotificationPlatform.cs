@@ -18,7 +18,7 @@ public interface INotificationPlatform : IOutsideService
 
     NotificationStatus GetStatus(int id);
 
-    /// <summary>Cancels a notification, even if it has been shown already.</summary>
+    /// <summary>Cancels a notification, or removes it from the device if it has been shown already.</summary>
     void Cancel(int id);
 
     /// <summary>Cancels all notifications that have not been shown yet.</summary>

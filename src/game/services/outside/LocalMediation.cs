@@ -2,7 +2,7 @@
 // order as a real advertising service.
 namespace Korvel.Vosk.Outside;
 
-/// <param name="isForDevelopers">True to offer full-screen advertisements and a banner, too. Players see neither.</param>
+/// <param name="isForDevelopers">True to offer not only videos for a reward, but also full-screen advertisements and a banner.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);
@@ -112,7 +112,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         }
     }
 
-    /// <summary>A banner that draws nothing. For developers it reports that it is loaded.</summary>
+    /// <summary>A banner that only writes into the log when it would be shown or hidden.</summary>
     sealed class Strip(bool isThere) : IBanner
     {
         public event Action? Loaded;

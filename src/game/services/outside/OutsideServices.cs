@@ -37,7 +37,7 @@ public sealed class OutsideServices
     /// <summary>The analytics of the company that also provides the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
-    /// <summary>Analytics with a profile of each player.</summary>
+    /// <summary>Analytics that also keep a profile of each player, such as his playing time.</summary>
     public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
 
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");

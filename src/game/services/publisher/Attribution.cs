@@ -54,7 +54,7 @@ public static class AttributionWrapper
 
     public static void Initialize() => StartAttribution();
 
-    /// <summary>Starts the service as soon as the player has agreed. Can be called again, for example whenever he returns to the game.</summary>
+    /// <summary>Starts the service as soon as the player has agreed to share data. Called again whenever he returns to the game.</summary>
     public static void StartAttribution()
     {
         var state = Host.Current.Store<State>();

@@ -14,7 +14,7 @@ public sealed class CloudAnalyticsProvider : Component
 
     public static CloudAnalyticsProvider? instance => Host.Current.Store<Woken>().First.OrNull();
 
-    /// <summary>The service for remote values, or null as long as it has not been reached.</summary>
+    /// <summary>The service for remote values, or null until it has been reached.</summary>
     public static IRemoteService? app => Host.Current.Store<Woken>().App;
 
     public bool IsConnecting { get; private set; }

@@ -1,4 +1,4 @@
-// Estimated revenue of one advertisement for each country and format; 0 where it is not known.
+// Estimated revenue of one advertisement for each country and format. Not in use yet.
 using System.Globalization;
 
 namespace Orvano.Internal.Analytics;
@@ -58,8 +58,8 @@ public static class ConfRevenues
         SM banner 0.0023
         """);
 
-    /// <param name="usual">Formats for all countries that are not in <paramref name="others"/>.</param>
-    /// <param name="known">Rows of country, format and revenue, with a comma between two rows. A revenue that is not listed is 0.</param>
+    /// <param name="usual">Advertising formats in all countries that <paramref name="others"/> does not list.</param>
+    /// <param name="known">The known revenues, such as "US full 0.028, US banner 0.0009". All others are 0.</param>
     static List<ConfRevenueItem> Read(string countries, string[] usual, (string[] Placements, string Countries)[] others, string known)
     {
         var placements = others.SelectMany(static group => Words(group.Countries).Select(country => (country, group.Placements))).ToDictionary();
@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Converts names of advertising formats. The methods for revenue only return 0 or throw, because the revenue is not known.</summary>
+/// <summary>Converts names of advertising formats. The methods about revenue have no data yet: they return 0 or throw.</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

@@ -8,14 +8,14 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">End of the preference's name. The preference stores whether the milestone was reached.</param>
+/// <param name="NumberOfAchivement">Number in the name of the preference that stores whether the milestone was reached.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>The value without its decimal point, for example "05" for 0.5.</summary>
+    /// <summary>The value as it is written in names of events, without a decimal point: "05" for 0.5.</summary>
     public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
@@ -108,10 +108,10 @@ public sealed class ImpressionAchivements : Component
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: ad_revenue_{achivement.ValueString}$");
     }
 
-    /// <summary>Reports a milestone of revenue per 1,000 advertisements. Without any advertisement the revenue is NaN, which reaches no milestone.</summary>
+    /// <summary>Reports a milestone of revenue per 1,000 advertisements, if it is reached.</summary>
     public void HandleTotalEcpmAchivement(float totalECPM, ImpressionAchivement achivement)
     {
-        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)
+        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN if only banners were shown so far
             return;
         Tell(achivement, totalECPM, "eCPM", $"> {achivement.ValueString}$", $"ecpm_{achivement.ValueString}_usd");
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: eCPM > {achivement.ValueString}$");
@@ -145,7 +145,7 @@ public sealed class ImpressionAchivements : Component
         mark.Achived = true;
     }
 
-    /// <summary>Adds the revenue to the total of the advertisement's format. Banners do not count.</summary>
+    /// <summary>Adds the revenue to the total for videos or for full-screen advertisements. Banners do not count.</summary>
     void Count(string instanceName, float revenue)
     {
         if (instanceName == "rewarded video")

@@ -5,7 +5,7 @@ using Orvano.Internal.Scripts;
 
 namespace Orvano.Internal;
 
-/// <summary>Starts the publisher's services. Must be on an object without a parent, which then exists until the game ends.</summary>
+/// <summary>Loads the publisher's preferences and starts the attribution service. Must be on an object without a parent.</summary>
 public sealed class OrvanoInternalBehaviour : Component
 {
     sealed class Found

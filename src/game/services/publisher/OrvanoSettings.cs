@@ -4,7 +4,7 @@ namespace Orvano
     {
         public const string Version = "1.5.0";
 
-        /// <summary>Written in place of a time to switch daily notifications off.</summary>
+        /// <summary>Value of pushNotificationTime that switches daily notifications off.</summary>
         public const string SkipTag = "skip";
 
         public static void WriteLogMessage(string message) => Log.Info("[Orvano SDK] " + message);

@@ -19,7 +19,7 @@ public static class DateTimeExtensions
     public static double TotalSeconds(this DateTime date) => TimeSpan.FromTicks(date.Ticks).TotalSeconds;
 }
 
-/// <summary>Adds up the playing time of all sessions and reports every full minute. Starts only after the player has agreed.</summary>
+/// <summary>Adds up the playing time of all sessions and reports every full minute. Starts only after the player has agreed to share data.</summary>
 public sealed class PlaytimeAchivements : Component
 {
     const string Preference = "playTimeAchivements_";
@@ -65,7 +65,7 @@ public sealed class PlaytimeAchivements : Component
 
     protected override void OnApplicationQuit() => Store();
 
-    /// <summary>Saves the whole seconds that have passed and reports the minutes that are now complete. The fraction of a second is kept.</summary>
+    /// <summary>Adds the playing time since the last call to the saved total, and reports each minute that is now complete.</summary>
     void Store()
     {
         int seconds = (int)_gathered, before = playTime;

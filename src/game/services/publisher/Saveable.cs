@@ -5,7 +5,7 @@ namespace Orvano.Internal.Analytics;
 /// <summary>A value that is stored in the preferences, as JSON.</summary>
 public sealed class Saveable<T>(string inName, T defaultValue)
 {
-    /// <summary>Not a struct: the code for a generic struct is compiled at its first use, and that would interrupt a fight.</summary>
+    /// <summary>A class, because .NET would have to compile the JSON code again for a struct. That would interrupt a fight.</summary>
     sealed class Wrapper<TValue>
     {
         public TValue value = default!;

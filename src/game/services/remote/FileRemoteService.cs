@@ -27,7 +27,7 @@ public sealed class FileRemoteService : IRemoteService
         return Task.CompletedTask;
     }
 
-    /// <summary>Reads the file. If that fails, the client calls this again every few seconds, so a corrected file takes effect soon.</summary>
+    /// <summary>Reads the file. If that fails, RemoteServiceClient calls this again every few seconds, so a corrected file takes effect soon.</summary>
     public Task Fetch(TimeSpan timeout)
     {
         try

@@ -27,7 +27,7 @@ public sealed class RemoteConfigs
         AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
         COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
-    /// <summary>The format of values that neither the game nor its scripts read.</summary>
+    /// <summary>Marks values that neither the game nor its scripts use.</summary>
     static readonly ValueFormat Unused = ValueFormat.Whole;
 
     /// <summary>The built-in value and the permitted format for each key.</summary>
@@ -47,20 +47,20 @@ public sealed class RemoteConfigs
         [PUSH_NOTIFICATION_TIME] = ("20:00", ValueFormat.TimeOfDay),
         [PUSH_REQUEST_LEVEL] = (3, ValueFormat.Whole),                          // levels to win before the player is asked to allow notifications
         [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, ValueFormat.Days),
-        [BATTLE_PASS_SEASON_VARIANT] = (0, ValueFormat.Whole),                  // index in the season's `variants`; if it is too high, the last one
+        [BATTLE_PASS_SEASON_VARIANT] = (0, ValueFormat.Whole),                  // which of the season's variants is played, counted from 0
         [TIME_UNTIL_FIRST_BATTLE_PASS] = ("0:00:10:00", ValueFormat.Duration),
         [TIME_BETWEEN_BATTLE_PASSES] = ("2:00:00:00", ValueFormat.Duration),
         [BATTLE_PASS_DURATION] = ("7:00:00:00", ValueFormat.PositiveDuration),
         [UNLOCK_MISSIONS_AFTER_LEVEL] = Fields<OperationRequireLevel>("""{"pistol":40,"sniper":50,"assault_riffle":60}"""),
         [REWARD_IN_WIN_WINDOW_MODE] = (0, Unused),
         [ITEM_PROGRESS_FOR_LEVEL] = (34, Unused),
-        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, ValueFormat.Whole),             // index of a preset, from the best quality to the fastest
+        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, ValueFormat.Whole),             // 0 best quality, 3 fastest
         [IOS_QUALITY_SETTING_DEFAULT] = (0, Unused),
-        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, ValueFormat.Whole),       // seconds
+        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, ValueFormat.Whole),       // seconds without internet until NoInternetWindow covers the game
         [NEED_CHECK_INTERNET_CONNECTION] = (true, ValueFormat.Switch),
         [WIN_WINDOW_CLOSE_TYPE] = (0, Unused),
         [PERSON_VIEW_TYPE_VERSION_2] = (0, Unused),
-        [LEVELS_TYPE] = (0, ValueFormat.Whole),                                 // number at the end of "@levels/game_levels_0"
+        [LEVELS_TYPE] = (0, ValueFormat.Whole),                                 // number of the campaign: 0 for "@levels/game_levels_0"
         [MISSION_REVIVE_TYPE] = (0, Unused),
         [CROSS_PROMO_CONFIG] = Fields<CrossPromoHalyardConfig>("""{"enabled":0,"level_start":50,"interval":5}"""),
         [INTERSTITIAL_SETTING] = Fields<InterstitialSettings>("""{"start_level":2,"interval":180,"max_level":50,"daily_cap":50}"""),
@@ -83,7 +83,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider subscribes first, so that the new values are in place when OnFetchComplete is raised.
+        // The provider has to be created first: it updates the values that listeners of OnFetchComplete read.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {
