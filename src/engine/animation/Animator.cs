@@ -11,7 +11,7 @@ public sealed class Animator : Component
 
     public bool IsInitialized => WasCreated;
 
-    /// <summary>The figure that is animated with these values.</summary>
+    /// <summary>The figure of a unit. Null if the animator belongs to a window or a weapon.</summary>
     public FigureBody? Body { get; set; }
 
     /// <summary>Whether the figure is changing from one pose or movement to another.</summary>

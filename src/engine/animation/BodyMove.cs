@@ -82,17 +82,17 @@ public sealed class BodyMove
     public float Length { get; }
     public bool Loops { get; }
 
-    /// <summary>Whether the movement is added to everything else that the body does. Breath is an example.</summary>
+    /// <summary>Whether the movement, such as a breath, is added to everything else that the body does.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whether the game moves the unit during this movement, as in a jump. The movement itself does not move the body then.</summary>
+    /// <summary>Whether the game moves the unit from one place to another, as in a jump. The movement then only changes the pose.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
 
     public Pose First => _steps[0].Pose;
 
-    /// <summary>How far the movement itself carries the body in total.</summary>
+    /// <summary>How far the body has moved when the movement ends. 0 if <see cref="IsCarried"/> is true.</summary>
     public Vector3 End => IsCarried ? default : _steps[^1].Go;
 
     public static BodyMove Read(string name) => Find(name) ?? throw new ContentException($"There is no movement \"{name}\"");
@@ -114,7 +114,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns the times at which to draw the movement, for a strip of images. They are closer together where the movement has more poses.</summary>
+    /// <summary>Returns times for a row of images that show the movement. They are closer together where the movement has more poses.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -143,7 +143,7 @@ public sealed class BodyMove
         }
     }
 
-    /// <summary>Returns how far the movement has carried the body after <paramref name="time"/> seconds.</summary>
+    /// <summary>Returns how far the body has moved after <paramref name="time"/> seconds. 0 if <see cref="IsCarried"/> is true.</summary>
     public Vector3 WayAt(float time)
     {
         if (IsCarried)
@@ -176,7 +176,7 @@ public sealed class BodyMove
         var (a, b) = (from[handle], to[handle]);
         switch (handle)
         {
-            // Feet and grips must not move past their goal and back, or they would slide.
+            // A body may go a little too far and come back (Pace.Over). Its feet must not, or they would slide over the ground.
             case Handle.LeftFoot or Handle.RightFoot when a.Y < OnGround && b.Y < OnGround:
                 float distance = Vector3.Distance(a, b);
                 part = Math.Clamp(handle == Handle.LeftFoot ? part / PartOfFoot : (part - 1 + PartOfFoot) / PartOfFoot, 0, 1);

@@ -8,10 +8,10 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres that a foot on the ground can be away from its place in the stride. If it is further away, the body drags it along.</summary>
+    /// <summary>Metres that a foot on the ground can be away from its calculated position. If it is further away, the body drags it along.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. If a foot is further from its place in the stride, the game has put the body elsewhere. The foot then jumps to its place.</summary>
+    /// <summary>Metres. If a foot is further than this from its calculated position, the game has moved the whole figure. The foot then jumps there.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>
@@ -22,7 +22,7 @@ public sealed partial class FigureBody
     // _stride: position in the stride, from 0 to 1, or −1 while standing. _runs: from 0 to 1, how far the legs have changed from the pose to running.
     float _stride = -1, _runs;
 
-    /// <summary>Where a foot stands in the world, and how far that is from its place in the stride.</summary>
+    /// <summary>Where a foot stands in the world, and how far that is from its calculated position.</summary>
     struct Sole
     {
         public bool IsDown;

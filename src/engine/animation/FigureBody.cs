@@ -11,7 +11,7 @@ public sealed partial class FigureBody : Component, ISkin
 {
     static readonly string[] BoneNames = [.. Enum.GetNames<Bone>()[..^2], "WeaponBone"];
 
-    /// <summary>Seconds in which the body changes from any pose into a new movement.</summary>
+    /// <summary>Seconds in which the body changes from its current pose into a new movement.</summary>
     const float Interrupt = 0.08f;
 
     /// <summary>Metres by which a body moves down before it stands up, and the seconds that this takes.</summary>
@@ -23,7 +23,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Sine of an angle. A chest that leans further has no clear direction, because it faces the ground or the sky.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres. If the body moves further in one frame, the game has put it in another place.</summary>
+    /// <summary>Metres. If the game moves a body further than this in one frame, its chest may turn at any speed.</summary>
     const float Leap = 0.5f;
 
     /// <summary>Metres by which bending the knees can lower the body.</summary>
@@ -82,7 +82,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Direction of the steps, relative to the body: x to the right, y ahead.</summary>
     public Vector2 RunDirection { get; set; } = Vector2.UnitY;
 
-    /// <summary>Degrees that weapon and upper body turn to the right, compared with the pose. <see cref="AimPitch"/> is the same upwards.</summary>
+    /// <summary>Degrees by which aiming turns the weapon and the upper body to the right. <see cref="AimPitch"/> turns them up.</summary>
     public float AimYaw { get; set; }
 
     public float AimPitch { get; set; }
@@ -96,7 +96,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Metres above the ground. A figure that ducks bends its knees to keep its eyes below this height.</summary>
     public float HighestEyes { get; set; }
 
-    /// <summary>From 0, not at all, to 1: how far the figure ducks to keep its eyes below <see cref="HighestEyes"/>.</summary>
+    /// <summary>How far the figure ducks to keep its eyes below <see cref="HighestEyes"/>, from 0 (not at all) to 1.</summary>
     public float Ducks { get; set; }
 
     /// <summary>Called when a foot touches the ground during a run.</summary>
@@ -129,7 +129,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     public IReadOnlyList<Transform> Bones => _bones;
 
-    /// <summary>Changes into a pose within some seconds, and stays in it.</summary>
+    /// <summary>Changes into a pose in the given time, and stays in it.</summary>
     public void SetPose(string name, float seconds)
     {
         if (name == _poseName && _move == null)
@@ -235,7 +235,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     void Begin(string name, BodyMove? move, float blend)
     {
-        // If the last movement has carried the body away from its object, the object moves to the body.
+        // If the last movement has moved the bones away from the figure's scene object, the scene object now follows them.
         if (_move is { } before && before.End != default && _time * _rate >= before.Length)
         {
             Transform.Position += Transform.ToWorldDirection(new(before.End.X, before.End.Y, -before.End.Z));
@@ -319,7 +319,7 @@ public sealed partial class FigureBody : Component, ISkin
         pose[Handle.Hips].Z += 0.016f * Recoil;
     }
 
-    /// <summary>Limits how fast the chest turns, because the pose, the aim and the unit can all turn it at once. Weapon and feet are not delayed.</summary>
+    /// <summary>Limits how fast the chest turns, because the pose, the aim and the unit can all turn it in the same frame.</summary>
     void TurnSlowly(Pose pose, float time)
     {
         var (ahead, at) = (Transform.Forward, Transform.Position);
@@ -328,7 +328,7 @@ public sealed partial class FigureBody : Component, ISkin
         float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
         float left = Maths.DeltaAngle(_heading, heading);
         bool canCompare = MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap;
-        if (canCompare && time > 0 && Breath > 0)           // a dead body does not breathe, and the last shot may turn it at any speed
+        if (canCompare && time > 0 && Breath > 0)           // Breath is 0 for a dead body, which may turn at any speed
         {
             float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);
             pose[Handle.HipsTurn].X += late;
@@ -384,7 +384,7 @@ public sealed partial class FigureBody : Component, ISkin
     }
 
     /// <summary>Moves the object of a bone to its calculated position. In poses, forward is −z; in scenes it is +z.</summary>
-    /// <param name="offset">How far a movement has carried the body. It is added to the position.</param>
+    /// <param name="offset">How far the current movement has moved the body away from its scene object.</param>
     internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 offset)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();

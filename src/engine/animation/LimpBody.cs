@@ -3,7 +3,7 @@ namespace Korvel.Engine.Animation;
 
 public sealed class LimpBody
 {
-    /// <param name="Length">Metres, for a limb without a collider of its own.</param>
+    /// <param name="Length">Length of the limb in metres. Only needed if its bone has no collider yet.</param>
     /// <param name="Widest">Degrees by which the joint of this part can turn; 0 for a hinge, such as a knee.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 

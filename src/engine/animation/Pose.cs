@@ -9,12 +9,12 @@ public enum Handle
 {
     Hips, HipsTurn, SpineTurn, ChestTurn, HeadTurn,
     Weapon, WeaponTurn,
-    /// <summary>The vector's x is 1 if the hands hold the weapon, y is 1 if the left hand is free nevertheless, and z is 1 if the right one is.</summary>
+    /// <summary>Which hands hold the weapon. (1, 0, 0): both, (1, 1, 0): only the right one, (1, 0, 1): only the left one, (0, 0, 0): none.</summary>
     Grip,
     /// <summary>The vector's x is 1 if the left hand is at the trigger, and 0 if the right one is.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
-    /// <summary>Only used for a hand that does not hold the weapon. Its turn is relative to the forearm.</summary>
+    /// <summary>Position and rotation of a hand that does not hold the weapon. The rotation is relative to the forearm.</summary>
     LeftHand, LeftHandTurn, RightHand, RightHandTurn,
     /// <summary>The direction in which the elbow or knee points.</summary>
     LeftElbow, RightElbow, LeftKnee, RightKnee,
@@ -68,7 +68,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>A pose as written in its file. <see cref="Finish"/> converts positions relative to a bone, because derived poses may move the bone.</summary>
+    /// <summary>A pose as written in content/poses.txt, where a position can be relative to a bone. <see cref="Finish"/> converts such positions.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];
@@ -113,7 +113,7 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // A line with six numbers, such as "left-foot", contains a position and a turn. The turn belongs to the next value of the enumeration.
+                // A line such as "left-foot" has six numbers: a position for Handle.LeftFoot, and a rotation for the next handle, LeftFootTurn.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);

@@ -22,7 +22,7 @@ public sealed class Skin : Component, ISkin
 
     public IReadOnlyList<Transform> Bones => _bones;
 
-    /// <summary>The bone that all others depend on.</summary>
+    /// <summary>The bone of the hips.</summary>
     public Transform Root { get; set; } = null!;
 
     string ISkin.Look => Look;

@@ -1,5 +1,4 @@
-// Stores entities. An entity is a number with components. Filters list the entities that have some components and lack others. The
-// order of a filter affects fights, because scripts loop over it: see Filter.
+// Stores entities. An entity is a number with components. Filters list the entities that have some components and lack others.
 namespace Korvel.Engine.Entities;
 
 public sealed class EntityWorld
@@ -154,8 +153,7 @@ public sealed class EntityWorld
         {
             bool matches = Matches(id, filter.Query);
             bool wants = filter.Query.Includes(component);
-            // An entity can only join a filter when it gets a component that the filter includes, or loses one that it excludes.
-            // It can only leave after the opposite change.
+            // wants == added: the entity has got a component that the filter requires, or lost one that the filter forbids.
             if (matches && wants == added)
                 filter.Change(entity, joins: true);
             else if (!matches && wants != added)

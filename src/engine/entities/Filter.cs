@@ -35,7 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>Lists matching entities. A new entity is added at the end. When an entity leaves, the last entity takes its place.</summary>
+/// <summary>Lists matching entities. Fights depend on the order: a new entity comes last, and when an entity leaves, the last one takes its place.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;
@@ -50,7 +50,7 @@ public sealed class Filter
 
     internal FilterQuery Query { get; }
 
-    /// <summary>The first living entity, or the default value if there is none.</summary>
+    /// <summary>The first living entity. If there is none, <see cref="Entity.IsNull"/> of the result is true.</summary>
     public Entity First
     {
         get
