@@ -1,6 +1,5 @@
-// The area on which windows are drawn. It has at least 1080 x 1920 units, or 2080 x 1170 on a screen
-// that is wider than high. Elements are ordinary scene objects: one unit is one metre, and the
-// middle of the canvas is the origin. They are drawn in the order of the tree, later ones on top.
+// The area on which windows are drawn. It has at least 1080 x 1920 units, or 2080 x 1170 on a screen that is wider than high. Its
+// middle is the point (0, 0). Elements are scene objects, which are drawn in the order of the tree, later ones on top.
 namespace Korvel.Engine;
 
 public sealed class Canvas : Component
@@ -47,7 +46,7 @@ public sealed class Canvas : Component
 
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Canvas>>().Items.Remove(this);
 
-    /// <summary>Places everything again if the size of the window has changed.</summary>
+    /// <summary>Arranges the elements again if the size of the screen has changed.</summary>
     protected internal override void OnUpdate()
     {
         if (_size == Size)
@@ -129,7 +128,7 @@ public sealed class Canvas : Component
             painter.EndClip();
     }
 
-    /// <summary>Whether something below a transparent element can still be visible: see <see cref="CanvasGroup.IgnoresParents"/>.</summary>
+    /// <summary>Whether an invisible element contains a visible one: see <see cref="CanvasGroup.IgnoresParents"/>.</summary>
     static bool HasOwnStrength(Transform at)
     {
         for (int i = 0; i < at.ChildCount; i++)
@@ -175,7 +174,7 @@ public sealed class Appearance : Component
 
     [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
 
-    /// <summary>Scale at the start. Above 1 the element shrinks to its size, below 1 it grows.</summary>
+    /// <summary>Factor for the size of the element when it appears. It then changes to 1.</summary>
     [Authored] public float From = 1;
 
     internal float Strength => Part;

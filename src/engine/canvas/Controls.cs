@@ -1,4 +1,3 @@
-// Buttons, switches, sliders and pages. Listeners are called in the order in which they were added.
 namespace Korvel.Engine;
 
 /// <summary>An event whose listeners can all be removed at once. Listeners that are added while the event is raised are called from the next time on.</summary>
@@ -77,7 +76,7 @@ public class Button : Component, IPointerTarget
 
     public bool LetsDragGo => true;
 
-    /// <summary>Whether the button reacts to taps. The groups above it can forbid that, too.</summary>
+    /// <summary>Whether the button reacts to taps. A <see cref="CanvasGroup"/> around it can forbid that.</summary>
     public bool CanBePressed => Interactable && IsActiveAndEnabled && Controls.IsInteractable(Transform);
 
     public virtual void OnPress(Vector2 pixel)
@@ -98,14 +97,14 @@ public class Button : Component, IPointerTarget
             return;
         double now = Host.Current.Clock.UnscaledTime;
         bool isMeant = !Costs || now - _clicked >= DoubleClick;
-        _clicked = now;                         // even if the tap is ignored: of many quick taps, only the first one pays
+        _clicked = now;                         // ignored taps count, too, so that a series of quick taps is only one purchase
         if (!isMeant)
             return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
 
-    /// <summary>Called instead of <see cref="OnClick"/> for a tap that was meant for another element. Quick taps after it do not pay either.</summary>
+    /// <summary>Called instead of <see cref="OnClick"/> for a tap that was meant for another element. Quick taps after it cannot buy anything either.</summary>
     internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
 }
 
@@ -290,7 +289,7 @@ public static class Controls
     /// <summary>Raised when any button or switch is tapped, before its own listeners are called.</summary>
     public static Signal<Component> Clicked => Host.Current.Store<State>().Clicked;
 
-    /// <summary>Whether all groups above an element allow the player to use it.</summary>
+    /// <summary>Whether the player can use an element. A <see cref="CanvasGroup"/> around it can forbid that.</summary>
     public static bool IsInteractable(Transform at)
     {
         for (Transform? above = at; above is not null; above = above.Parent)

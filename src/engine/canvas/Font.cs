@@ -8,7 +8,7 @@ namespace Korvel.Engine;
 
 public static class Font
 {
-    /// <summary>Squeeze: factor for the width of letters. Spacing: space between two letters, as a part of the line height.</summary>
+    /// <summary>Squeeze is a factor for the width of letters. Spacing is the space between two letters, divided by the line height.</summary>
     public const float Squeeze = 0.80f, Spacing = 0.012f;
 
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));
@@ -20,11 +20,11 @@ public static class Font
 
     public static byte[] File => LazyFile.Value;
 
-    /// <summary>Returns the width of a letter and the space behind it, as a part of the line height. All digits have the same width.</summary>
+    /// <summary>Returns the width of a letter and the space behind it, divided by the line height. All digits have the same width.</summary>
     public static float AdvanceOf(char letter) =>
         Table.Value.AdvanceOf(char.IsAsciiDigit(letter) ? '0' : letter) * Squeeze + Spacing;
 
-    /// <summary>Returns the width of a text, as a part of the line height.</summary>
+    /// <summary>Returns the width of a text, divided by the line height.</summary>
     public static float WidthOf(ReadOnlySpan<char> text)
     {
         float width = 0;
@@ -82,7 +82,7 @@ public static class Font
 
         float Measure(char letter) => Word(_tables["hmtx"] + Math.Min(GlyphOf(letter), _wide - 1) * 4) / _lineHeight;
 
-        /// <summary>Returns the number of a letter in the font, or 0 if the font does not have it. Reads the table "cmap" in format 4.</summary>
+        /// <summary>Returns the index of a letter's glyph in the font file, or 0 if the font does not have the letter.</summary>
         int GlyphOf(char letter)
         {
             int map = _tables["cmap"];

@@ -54,7 +54,7 @@ public sealed class Panel : Graphic
 
     string ButtonShade => Shade == "plate" ? "amber" : Shade;
 
-    /// <summary>Draws a button. If it cannot be pressed, it is transparent. It is also gray, because transparent amber would look dirty.</summary>
+    /// <summary>Draws a button. It is gray and half transparent if it cannot be pressed.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();

@@ -109,7 +109,7 @@ public sealed class Label : Graphic
         return null;
     }
 
-    /// <summary>Returns the position where a letter begins. The number after the last letter gives the end of the text. Only for texts without marks.</summary>
+    /// <summary>Returns where the letter with this index begins. Only for texts without marks such as &lt;br&gt;.</summary>
     public Vector3 PositionOf(int letter)
     {
         var size = Rect.Size;
@@ -132,7 +132,7 @@ public sealed class Label : Graphic
         Vector3 OnLine(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
     }
 
-    /// <summary>Returns the number of the letter that begins nearest to a point of the canvas. Only for texts without marks.</summary>
+    /// <summary>Returns the index of the letter that begins nearest to a point of the canvas. Only for texts without marks such as &lt;br&gt;.</summary>
     public int LetterAt(Vector3 point)
     {
         int nearest = 0;
@@ -184,7 +184,7 @@ public sealed class Label : Graphic
             return;
         }
         var shade = piece.Color is { } own ? own : Tinted(Readable(Shades.Find(Shade)));
-        float spacing = Spacing * height / Size;            // a smaller text has smaller spaces, too
+        float spacing = Spacing * height / Size;
         if (piece.Link != null)
             painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
@@ -260,7 +260,7 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>All marks that have an effect. Other marks are ignored, and not shown either.</summary>
+    /// <summary>All marks that a text can contain, such as &lt;br&gt;. Other marks are not shown.</summary>
     public static readonly IReadOnlyList<string> Marks = ["color", "/color", "link", "/link", "br", "sprite"];
 
     void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)

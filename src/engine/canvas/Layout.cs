@@ -52,7 +52,7 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Whether children become smaller if they do not fit into a row.</summary>
     [Authored] public bool Shrinks;
 
-    /// <summary>The most rows if <see cref="Shrinks"/> is true. A row is added only if this makes the children larger.</summary>
+    /// <summary>Largest number of rows if <see cref="Shrinks"/> is true. Several rows are used only if the children can then be larger.</summary>
     [Authored] public int MostRows = 1;
 
     /// <summary>Whether a column becomes a row on a screen that is wider than high.</summary>

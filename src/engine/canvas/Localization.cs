@@ -1,5 +1,5 @@
-// Finds texts by name, so that neither code nor templates contain words. A language is a file in content/texts, or a folder of
-// files, with one text per line. A text that a language lacks is shown in English.
+// Finds translated texts by name. A language is a file in content/texts, or a folder of files, with one text per line. A text that
+// a language lacks is shown in English.
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine;
@@ -43,7 +43,7 @@ public sealed partial class Localization
     /// <summary>Returns the text with this name, or null if there is none.</summary>
     public static string? Find(string term) => Current.Fill(Current.Terms.GetValueOrDefault(term));
 
-    /// <summary>Returns the text with this name in any language, or null if there is none.</summary>
+    /// <summary>Returns the text with this name in the given language, or null if there is none.</summary>
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 

@@ -1,5 +1,4 @@
-// Everything that the interface can draw. The window puts it on the screen, and a test can simply record it. Positions are
-// relative to the upper left corner of an element, and y points down.
+// Draws the interface. Positions are relative to the upper left corner of an element, and y points down.
 namespace Korvel.Engine;
 
 /// <summary>A color gradient from top to bottom, which fills a box or a letter.</summary>
@@ -34,7 +33,7 @@ public interface ICanvasPainter
     /// <summary>Returns the width of an icon divided by its height.</summary>
     float AspectOf(string name);
 
-    /// <param name="y">The middle of the capital letters.</param>
+    /// <param name="y">Vertical position of the middle of the capital letters.</param>
     void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline = 0, Color line = default,
         float spacing = 0, float soft = 0, float lean = 0);
 

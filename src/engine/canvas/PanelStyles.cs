@@ -56,7 +56,7 @@ public static class PanelStyles
     /// <summary>Draws the background of a reward or an offer.</summary>
     public static void Cell(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.45f, 0.8f, 0.25f);
 
-    /// <summary>Draws the background of an item. The colors of qualities also differ in brightness, for players who cannot tell colors apart.</summary>
+    /// <summary>Draws the background of an item, in the color of its quality (common to legendary).</summary>
     public static void Grade(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.1f, 1, 0.2f);
 
     static void Ground(this ICanvasPainter painter, float width, float height, Color grade, float darkAbove, float darkBelow, float glow)

@@ -18,10 +18,10 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether a component further up in the tree, such as a list, can take over when the player drags. OnClick is not called then.</summary>
+    /// <summary>Whether the player can scroll a list by dragging this component inside it. OnClick is not called then.</summary>
     bool LetsDragGo => false;
 
-    /// <summary>Whether this component takes over when the pointer was pressed on an element inside it and then moves in this direction.</summary>
+    /// <summary>Whether this component, such as a list, scrolls when the player drags an element inside it in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
     /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the mouse wheel to a component further up.</summary>
@@ -58,7 +58,7 @@ public sealed class Pointer
     /// <summary>Whether another mouse button was pressed in this frame: 1 is the right one, 2 the middle one. Elements only react to the left one.</summary>
     public bool OtherWentDown(int button) => _others.Contains(button);
 
-    /// <summary>Reports a movement. The window and tests call this and the methods below.</summary>
+    /// <summary>Reports that the pointer has moved. The window and tests call this and the methods below.</summary>
     public void Move(Vector2 pixel) => _events.Enqueue((Kind.Move, pixel));
 
     public void Press(Vector2 pixel) => _events.Enqueue((Kind.Press, pixel));
@@ -104,7 +104,7 @@ public sealed class Pointer
         return false;
     }
 
-    /// <summary>Returns the topmost of the elements at a pixel that receive the pointer, or null.</summary>
+    /// <summary>Returns the topmost element at a pixel that receives the pointer, or null.</summary>
     public static Graphic? Find(Vector2 pixel)
     {
         var canvases = Host.Current.Store<ActiveList<Canvas>>().Items;

@@ -1,6 +1,5 @@
-// The rectangle of an element, relative to that of its parent. Anchors are points of the parent, from 0 to 1. The pivot is a
-// point of the element: its position is measured from the anchors to the pivot. Sizes are calculated when they are needed, so they are
-// always up to date.
+// The rectangle of an element, relative to that of its parent. Its position is the distance from the anchors, which are points of the
+// parent, to the pivot, which is a point of the element. (0, 0) is the lower left corner, (1, 1) the upper right one.
 namespace Korvel.Engine;
 
 public sealed class RectTransform : Transform

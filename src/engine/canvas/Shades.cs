@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Colors of the interface, by their names in content/colors.txt. "amber" is a gradient from the color "amber" to "amber-low".</summary>
+/// <summary>Colors of the interface, from content/colors.txt. Some are gradients: "amber" is at the top and "amber-low" at the bottom.</summary>
 public static class Shades
 {
     sealed class Cache
