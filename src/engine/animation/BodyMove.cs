@@ -1,11 +1,11 @@
 // A movement: poses at certain times, and how the body gets from one pose to the next. Movements are written
-// in content/moves.txt, which begins with an explanation of its words. Chest, weapon and hands
+// in content/moves.txt, which begins with an explanation of its format. Chest, weapon and hands
 // follow the hips a moment later, and the head comes last. This makes movements look natural.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
-/// <summary>How a body changes into a pose. The words are explained at the beginning of content/moves.txt.</summary>
+/// <summary>How a body changes into a pose. The values are explained at the beginning of content/moves.txt.</summary>
 public enum Pace
 {
     Soft, Flow, Fast, Fall, Even, Over,

@@ -8,10 +8,10 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres that a foot on the ground can be away from its calculated position. If it is further away, the body drags it along.</summary>
+    /// <summary>Metres that a standing foot can be away from where <see cref="Run"/> puts it. If it is further away, the body drags it along.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. If a foot is further than this from its calculated position, the game has moved the whole figure. The foot then jumps there.</summary>
+    /// <summary>Metres. A foot further than this from where <see cref="Run"/> puts it jumps there, because the game has moved the whole figure.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>
@@ -22,7 +22,7 @@ public sealed partial class FigureBody
     // _stride: position in the stride, from 0 to 1, or −1 while standing. _runs: from 0 to 1, how far the legs have changed from the pose to running.
     float _stride = -1, _runs;
 
-    /// <summary>Where a foot stands in the world, and how far that is from its calculated position.</summary>
+    /// <summary>Where a foot stands in the world, and how far that is from where <see cref="Run"/> puts it.</summary>
     struct Sole
     {
         public bool IsDown;
@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // A foot leaves and touches the ground at the speed of the ground, as seen from the body. Otherwise the foot would jerk.
+                // Seen from the body, the ground moves backwards. A foot leaves and touches it at the same speed, or else the foot would jerk.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

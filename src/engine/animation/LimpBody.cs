@@ -31,7 +31,7 @@ public sealed class LimpBody
     readonly List<RigidBody> _bodies = [];
     readonly List<Collider> _colliders = [];
 
-    /// <summary>Lets the figure fall. Until <see cref="End"/> is called, it shows no poses.</summary>
+    /// <summary>Lets the figure fall. Until <see cref="End"/> is called, poses and movements have no effect on it.</summary>
     public LimpBody(FigureBody figure)
     {
         _figure = figure;

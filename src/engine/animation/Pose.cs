@@ -1,6 +1,6 @@
 // A pose says where hips, weapon and feet are, and how back and head are bent. Arms follow the weapon, and legs follow the feet
 // (see Skeleton.cs). So a figure aims by turning the weapon, and two poses are mixed by mixing their numbers. Poses are written in
-// content/poses.txt, which begins with an explanation of its words.
+// content/poses.txt, which begins with an explanation of its format.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;

@@ -43,7 +43,7 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Whether a tap pays at once, without a confirmation. Keys cannot press such a button, and of several quick taps only one counts.</summary>
+    /// <summary>Whether a tap buys something without a confirmation. Keys cannot press such a button, and of several quick taps only one counts.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();

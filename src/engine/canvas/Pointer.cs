@@ -18,13 +18,13 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether the player can scroll a list by dragging this component inside it. OnClick is not called then.</summary>
+    /// <summary>Whether dragging this component scrolls the list around it. OnClick is not called then.</summary>
     bool LetsDragGo => false;
 
     /// <summary>Whether this component, such as a list, scrolls when the player drags an element inside it in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
-    /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the mouse wheel to a component further up.</summary>
+    /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the wheel to a component further up in the tree.</summary>
     bool TakesWheel(float steps) => false;
 }
 
@@ -45,7 +45,7 @@ public sealed class Pointer
 
     public static Pointer Current => Host.Current.Store<Pointer>();
 
-    /// <summary>In pixels. After the finger was lifted, the position stays the same.</summary>
+    /// <summary>The last position of the finger or the mouse, in pixels.</summary>
     public Vector3 Position { get; private set; }
 
     public bool IsDown { get; private set; }
