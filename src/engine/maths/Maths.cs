@@ -84,7 +84,7 @@ public static class Maths
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Returns the three angles of a rotation, from 0 to 360. Slightly negative angles stay as they are and do not become 360.</summary>
+    /// <summary>Returns the three angles of a rotation, from 0 to 360. Rounding errors just below 0 stay negative, so that they do not become 360.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);

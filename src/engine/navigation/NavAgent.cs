@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>An agent moves aside if another agent is at most Behind metres ahead and Beside metres to the side. StepAside: metres per second.</summary>
+    /// <summary>Metres ahead (Behind) and to the side (Beside) within which an agent avoids another one. StepAside: metres per second.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];

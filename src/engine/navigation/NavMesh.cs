@@ -153,7 +153,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // corners around people can be inside a wall; corners of walls were checked before
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a corner beside a person can be inside a wall
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;
@@ -247,7 +247,7 @@ public sealed class NavMesh
         return floor;
     }
 
-    /// <summary>The walls that block people at one height, and which of their corners have a free path between them.</summary>
+    /// <summary>The walls that block people at one height, and the corners around which paths can lead.</summary>
     sealed class Floor
     {
         readonly float _lowest, _highest;

@@ -66,7 +66,7 @@ public abstract partial class Component : EngineObject
 
     public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
 
-    /// <summary>Called once, when the object first becomes active. For most copies, that is before Instantiate returns.</summary>
+    /// <summary>Called once, when the object first becomes active. This is usually before Instantiate returns.</summary>
     protected internal virtual void OnCreated() { }
 
     /// <summary>Called each time the component becomes active, after <see cref="OnCreated"/>.</summary>

@@ -26,7 +26,7 @@ sealed class Lifecycle(Host host)
             var component = components[i];
             Refresh(component);
             if (i >= components.Count || !ReferenceEquals(components[i], component))
-                i--;                            // the component has removed itself, so the next one is here now
+                i--;                            // the component has removed itself, so the next one has its index now
         }
         if (!active)
             host.Routines.StopAll(subject);
@@ -122,7 +122,7 @@ sealed class Lifecycle(Host host)
         {
             var root = subject as SceneObject ?? ((Transform)subject).Object;
             if (root.IsBeingDestroyed)
-                return;                         // one of its last callbacks tries to destroy it again
+                return;                         // OnDisabled or OnDestroyed tries to destroy the object again
             root.IsBeingDestroyed = true;
             root.SetActive(false);
             NotifyDestroyed(root);
@@ -136,7 +136,7 @@ sealed class Lifecycle(Host host)
         }
     }
 
-    /// <summary>Calls the last callbacks, those of children first. Until all are done, every object counts as alive.</summary>
+    /// <summary>Calls OnDestroyed and raises Destroying, for children first. All these objects count as alive until the last call has ended.</summary>
     void NotifyDestroyed(SceneObject subject)
     {
         if (subject.Destroyed)

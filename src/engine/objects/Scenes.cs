@@ -76,7 +76,7 @@ public static class Scenes
     /// <summary>Whether there is a scene with this path below <see cref="Folder"/>, such as "Levels/Yard1".</summary>
     public static bool Exists(string path) => Host.Current.Resources.ScenePath(Folder + path + Extension) != null;
 
-    /// <summary>Reads a scene without loading it. The root objects are children of the result. Throws if the file has a mistake.</summary>
+    /// <summary>Reads a scene without starting it. The root objects are children of the result. Throws if the file has a mistake.</summary>
     public static SceneObject Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
 
     /// <summary>Returns the first active component of this class in all loaded scenes, or null.</summary>

@@ -67,7 +67,7 @@ public class Transform : Component, IEnumerable<Transform>
         get { Refresh(); return _scale; }
     }
 
-    /// <summary>The direction of the object's z axis. When it is set, the object turns there and stays upright.</summary>
+    /// <summary>The direction of the object's z axis. Setting it turns the object, but keeps it upright.</summary>
     public Vector3 Forward
     {
         get => Vector3.UnitZ.Turned(Rotation);
@@ -128,7 +128,7 @@ public class Transform : Component, IEnumerable<Transform>
         return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
-    /// <summary>Converts a distance into world coordinates. The object's scale and rotation count, but not its position.</summary>
+    /// <summary>Converts the offset between two points into world coordinates. The object's scale and rotation count, but not its position.</summary>
     public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
     public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
@@ -246,7 +246,7 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. A destroyed transform stays outdated forever, so only outdated ones need this check.</summary>
+    /// <summary>Throws if the transform is destroyed. Called only if the world values are outdated, because after destruction they always are.</summary>
     void Check()
     {
         if (Destroyed)

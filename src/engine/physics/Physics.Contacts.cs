@@ -139,11 +139,11 @@ public sealed partial class Physics
             if (layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
-                return false;       // limbs can overlap: within one body there is no space between them
+                return false;       // limbs do not collide, because those of one person always touch
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether this body or collider can collide. The colliders of a falling body cannot, because the body collides as a whole.</summary>
+        /// <summary>Whether a body or collider can collide. The colliders of a falling body cannot: the body has its own copies of their shapes.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

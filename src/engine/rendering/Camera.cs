@@ -32,7 +32,7 @@ public sealed class Camera : Component
     /// <summary>Whether this camera shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>Only the main camera with the highest priority is shown. Virtual cameras move a main camera only if its priority is 0.</summary>
+    /// <summary>Of several main cameras, the one with the highest priority is shown. Virtual cameras move only a main camera with priority 0.</summary>
     [Authored] public int Priority;
 
     /// <summary>Vertical angle in degrees.</summary>
@@ -44,7 +44,7 @@ public sealed class Camera : Component
     /// <summary>The image that the camera draws into. Null to draw on the screen.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>A place to draw into <see cref="Target"/> instead of the world. It has to be ready: see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
+    /// <summary>The place that <see cref="Target"/> shows instead of the world. Add it to <see cref="PlaceList.UpcomingPlaces"/> first.</summary>
     public Place? Backdrop { get; set; }
 
     /// <summary>The layers that the camera draws, one bit for each.</summary>
@@ -208,7 +208,7 @@ public sealed class CameraDirector
     /// <summary>Lets the camera jump up by some degrees and a little to a random side, as after a shot, and swing back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
 
-    /// <param name="degrees">How far the camera turns up, turns right, and tilts.</param>
+    /// <param name="degrees">The largest turn upwards (x) and to the right (y), and the largest tilt (z).</param>
     public void Kick(Vector3 degrees, float seconds) => _spring.Push(degrees, seconds);
 
     internal void Activate(VirtualCamera camera)

@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites disappear at the end of the object, whose length is its scale along z.</summary>
+    /// <summary>Whether sprites fly only as many metres as the object's scale along z, so that a tracer ends where its bullet hits.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>

@@ -5,7 +5,7 @@ public sealed class Trail : Component
 {
     const int Most = 24;
 
-    /// <summary>The smallest difference in age between two points, as a part of <see cref="Seconds"/>.</summary>
+    /// <summary>The smallest difference in age between two points. At an age of 1, a point disappears.</summary>
     const float Apart = 1f / (Most - 2);
 
     readonly Vector3[] _points = new Vector3[Most];
@@ -55,7 +55,7 @@ public sealed class Trail : Component
             return;
         if (Count > 0 && this[0].Position == Transform.Position)
             return;
-        // The newest point moves with the object for some time, so that the number of points does not depend on the frame rate.
+        // Adds a point only after some time, so that the number of points does not depend on the frame rate. Until then, the newest point is moved.
         if (Count < 2 || this[1].Age - this[0].Age >= Apart)
         {
             if (Count == Most)

@@ -25,6 +25,6 @@ public sealed class Outline : Component
     /// <summary>Whether a camera shows this outline. A thermal camera shows it even if outlines are switched off.</summary>
     public bool IsShownTo(Camera camera) => IsActiveAndEnabled && (camera.IsThermal || Host.Current.Store<Switch>().IsOn);
 
-    /// <summary>Switches all outlines on or off, except for thermal cameras.</summary>
+    /// <summary>Switches all outlines on or off. Thermal cameras always show them.</summary>
     public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
 }

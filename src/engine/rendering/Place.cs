@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no box if their top is below LowestWall, or if they are flatter than that and narrower than ThinnestWall.</summary>
+    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if they are less high than that and narrower than ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -21,7 +21,7 @@ public sealed class Place : Component
     /// <summary>Factor for the scratches and stains on surfaces.</summary>
     [Authored] public float Grain = 1;
 
-    /// <summary>Metres within which surfaces darken and color each other.</summary>
+    /// <summary>Metres up to which a surface casts soft shadows and reflected color on others.</summary>
     [Authored] public float Reach = 14;
 
     /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
@@ -108,13 +108,13 @@ public sealed class PlaceList
     /// <summary>Whether a window draws the places. Without one, as in most tests, they never become ready.</summary>
     public bool IsDrawn { get; set; }
 
-    /// <summary>Whether the last frame lacked models or light that are still being made. The loading screen stays as long as this is true.</summary>
+    /// <summary>Whether models or light were missing in the last frame. The loading screen stays until they are ready.</summary>
     public bool IsIncomplete { get; set; }
 
     /// <summary>Whether icons of the interface are still being made.</summary>
     public bool LacksIcons { get; set; }
 
-    /// <summary>Returns a task that ends when a frame shows everything, or at once if there is no window.</summary>
+    /// <summary>Returns a task that ends when all models, light and icons are ready, or at once if there is no window.</summary>
     public Task Completion()
     {
         IsIncomplete = IsDrawn;
@@ -132,7 +132,7 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>The lighting that <see cref="Light"/> replaces. Both are mixed while the new one has a <see cref="Daylight.Weight"/> below 1.</summary>
+    /// <summary>The lighting that <see cref="Light"/> replaces. Both are mixed while the <see cref="Daylight.Weight"/> of Light is below 1.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 

@@ -56,7 +56,7 @@ public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
         : throw new InvalidOperationException("Shapes cannot be combined below an object with a scale of 0");
 }
 
-/// <summary>Draws a shape from content/shapes, or a figure, at the position of its object.</summary>
+/// <summary>Draws a shape from content/shapes or the body of a person.</summary>
 public sealed class Renderer : Component
 {
     Material[]? _materials;
@@ -90,7 +90,7 @@ public sealed class Renderer : Component
     /// <summary>Whether the object has a fixed place in the drawing order, whatever its distance from the camera is.</summary>
     public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
 
-    /// <summary>The mask that uses this shape as its hole, or null. Such a shape is not drawn itself.</summary>
+    /// <summary>The mask that uses this shape as its hole. If it is not null, the shape itself is not drawn.</summary>
     public SpriteMask? Mask { get; internal set; }
 
     /// <summary>The box around the shape, relative to the object. Null if there is no shape.</summary>
@@ -112,7 +112,7 @@ public sealed class Renderer : Component
         set => _materials = value;
     }
 
-    /// <summary>The first material. Null if nobody has used <see cref="Materials"/>, so the object has its normal look.</summary>
+    /// <summary>The first material, or null if there is none. Unlike <see cref="Materials"/>, this does not create one.</summary>
     public Material? FirstMaterial => _materials is [var first, ..] ? first : null;
 
     protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Add(this);

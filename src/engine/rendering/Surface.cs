@@ -3,7 +3,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>The triangles of a prop. They are created only when they are needed, which never happens for most props.</summary>
+/// <summary>The triangles of a prop. They are created when the first bullet hits near the prop.</summary>
 public sealed class Surface : Component
 {
     TableLine _line = null!;
@@ -20,7 +20,7 @@ public sealed class Surface : Component
         _place = place;
     }
 
-    /// <summary>Adds all triangles whose boxes are within a distance of the point.</summary>
+    /// <summary>Adds all triangles whose bounding boxes are closer to the point than the distance.</summary>
     internal void AddNear(Vector3 point, float distance, List<(RayTree.Triangle Triangle, Surface Of)> triangles)
     {
         var corners = _corners ??= Draw();

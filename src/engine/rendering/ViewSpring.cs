@@ -5,24 +5,24 @@ sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>How far a spring with a rate of 1 turns at most after a push that gives it a speed of 1.</summary>
+    /// <summary>The largest turn after a push, if <see cref="_speed"/> and <see cref="_rate"/> are 1.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>The rate of a spring that rests again after one second.</summary>
+    /// <summary>With this <see cref="_rate"/>, the spring comes to rest after one second.</summary>
     const float Rate = 4.5f;
 
     /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>
     float _rate = 30;
     Vector3 _turn, _speed;
 
-    /// <param name="degrees">How far the camera turns up, turns right, and tilts at most.</param>
+    /// <param name="degrees">The largest turn upwards (x) and to the right (y), and the largest tilt (z).</param>
     public void Push(Vector3 degrees, float seconds)
     {
         _rate = Rate / MathF.Max(seconds, 0.02f);
         _speed += degrees * _rate / Peak;
     }
 
-    /// <summary>Continues the movement, and returns the turn of the camera.</summary>
+    /// <summary>Moves the spring on by some seconds. Returns the rotation to add to that of the camera.</summary>
     public Quaternion Step(float time)
     {
         if (_speed == default && _turn == default)

@@ -19,7 +19,7 @@ public static class ComponentTypes
 
     static ComponentTypes() => Add(typeof(ComponentTypes).Assembly);
 
-    /// <summary>Makes the components of a project known. Has to be called before content is loaded.</summary>
+    /// <summary>Lets content use the components of a project. Has to be called before content is loaded.</summary>
     public static void Add(Assembly assembly)
     {
         lock (Read)         // tests start on several threads: the others wait until all types are there

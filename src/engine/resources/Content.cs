@@ -37,7 +37,7 @@ public sealed class FolderContent : ContentSource
                 _files.TryAdd(Path.GetRelativePath(folder, file).Replace('\\', '/'), file);
     }
 
-    /// <summary>Whether the operating system or an editor has left this file, such as ".DS_Store". It is not content then.</summary>
+    /// <summary>Whether a file such as ".DS_Store" belongs to the operating system or an editor and not to the content.</summary>
     public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or ['#', .., '#'] or "Thumbs.db" or "desktop.ini";
 
     /// <summary>Finds the folder "content", and the files that the build packs, in the program's folder or one above it.</summary>

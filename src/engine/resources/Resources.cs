@@ -15,7 +15,7 @@ public abstract class DataAsset : Asset;
 
 public static class Resources
 {
-    /// <summary>Returns the resource, or null if there is none of this type. A component is loaded from the template that has it at its root.</summary>
+    /// <summary>Returns the resource, or null if there is none of this type. A component is taken from the root object of the template at this path.</summary>
     public static T? Load<T>(string path) where T : class => Host.Current.Resources.Load(path, typeof(T)) as T;
 
     public static EngineObject? Load(string path, Type type) => Host.Current.Resources.Load(path, type);
@@ -86,7 +86,7 @@ sealed class ResourceIndex
     /// <summary>Reads a scene and returns a new object whose children are the root objects of the scene.</summary>
     public SceneObject ReadScene(string path) => _trees.Read(_scenes[path]);
 
-    /// <summary>Returns a template, or null if there is none. It is read only once.</summary>
+    /// <summary>Returns a template, or null if there is none. Each file is read only once.</summary>
     public SceneObject? Template(string path)
     {
         if (!_templates.TryGetValue(path, out string? file))

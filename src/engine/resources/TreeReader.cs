@@ -203,7 +203,7 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // The owner gets a copy of a struct. So when a reference inside the struct is set later, the owner needs a new copy.
+            // set() copies a struct. When a reference inside the struct is found later, set() has to copy it again.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);
@@ -356,6 +356,6 @@ sealed class TreeReader(ResourceIndex resources)
 
     static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
 
-    /// <summary>Returns file and line. A pair in a list, as in [Door: {...}], does not know its line, but its key does.</summary>
+    /// <summary>Returns file and line. Uses the line of the first key, because the parser gives none for a pair in a list, as in [Door: {...}].</summary>
     static string Where(YamlNode node, string file) => $"{file}:{(node is YamlMappingNode { Children: { Count: > 0 } pairs } ? pairs[0].Key : node).Start.Line}";
 }

@@ -1,5 +1,5 @@
-// A lighting from content/daylight.txt: sun, sky, fog and color correction. Light is linear
-// and can exceed 1. Only the painted sky has ordinary colors, such as 2a6694.
+// A lighting from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can
+// exceed 1. Only the lines "sky" and "clouds" have colors as they appear on the screen, such as 2a6694.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
@@ -43,14 +43,14 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of the lighting. A missing line is taken from the lighting that the line "like" names.</summary>
+    /// <summary>Returns a line of the lighting. Missing lines come from another lighting, whose name is in the line "like".</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 
     /// <summary>Mirrors a direction along z, because forward is −z in content tables and +z in scenes.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };
 
-    /// <summary>Returns this lighting mixed with another one. The painted sky does not change.</summary>
+    /// <summary>Returns this lighting mixed with another one. <see cref="Sky"/> and <see cref="Clouds"/> stay as they are in this one.</summary>
     public DaylightTable Toward(DaylightTable other, float part)
     {
         var mixed = (DaylightTable)MemberwiseClone();

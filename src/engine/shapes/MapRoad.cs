@@ -3,10 +3,10 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class MapRoad(TableLine road)
 {
-    /// <summary>The last position for <see cref="At"/>. Positions are numbers of points: 2.5 is halfway between the points 2 and 3.</summary>
+    /// <summary>The last position on the road. Position 2.5 is halfway between the points with the indexes 2 and 3.</summary>
     public float Length => road.Below.Count - 1;
 
-    /// <summary>The numbers of the points that are levels.</summary>
+    /// <summary>The indexes of the points that are levels.</summary>
     public IEnumerable<int> Levels => Enumerable.Range(0, road.Below.Count).Where(i => road.Below[i].Word == "level");
 
     /// <summary>Returns the coordinates of a position on the road. Forward is −z, as in all content tables.</summary>

@@ -4,7 +4,7 @@ namespace Korvel.Engine.Shapes;
 public sealed partial class MeshBuilder
 {
     /// <param name="bevel">Width of the sloping edge around front and back.</param>
-    /// <param name="face">Color of front and back; the sides have that of the brush.</param>
+    /// <param name="face">Color of front and back. The sides always have the color of the brush.</param>
     public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Vector3? face = null)
     {
         solid++;
@@ -51,7 +51,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Divides an outline into triangles: cuts off one corner after the other. Such a triangle must not contain other corners.</summary>
+    /// <summary>Divides an outline into triangles by cutting off one corner after the other.</summary>
     static IEnumerable<(int, int, int)> Triangulate(Vector2[] outline)
     {
         var left = Enumerable.Range(0, outline.Length).ToList();
@@ -62,7 +62,7 @@ public sealed partial class MeshBuilder
             if (Side(a, b, c) <= 0)
                 continue;           // here the outline bends inwards
             if (left.Exists(other => other != a && other != b && other != c && IsInside(other)))
-                continue;
+                continue;           // the triangle would cover a part that does not belong to the solid
             left.RemoveAt(at);
             yield return (a, b, c);
 

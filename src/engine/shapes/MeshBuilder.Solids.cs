@@ -16,7 +16,7 @@ public sealed partial class MeshBuilder
 
     int Sides(int wanted)
     {
-        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf has only two sides, and has to stay flat
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // leaves of plants are lofts with two sides, and have to stay flat
         if (Coarse == 0 || isLeaf)
             return wanted;
         if (Coarse == 3)
@@ -164,7 +164,7 @@ public sealed partial class MeshBuilder
         return new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, from.X, from.Y, from.Z, 1);
     }
 
-    /// <param name="noise">How far corners are randomly moved in or out, as a part of the radius. This makes rocks and hills.</param>
+    /// <param name="noise">Moves corners randomly in or out, to make rocks and hills. With 0.1, they move by up to a tenth of the radius.</param>
     public void Ball(Vector3 middle, Vector3 radii, int sides, int rings, float noise)
     {
         sides = Sides(sides);
@@ -173,7 +173,7 @@ public sealed partial class MeshBuilder
         for (int ring = 0; ring <= rings; ring++)
         {
             var (height, width) = MathF.SinCos((2f * ring / rings - 1) * MathF.PI / 2);
-            width = MathF.Max(width, 0.01f);     // the poles are tiny rings, not points
+            width = MathF.Max(width, 0.01f);     // top and bottom are tiny flat faces, not points
             for (int side = 0; side < sides; side++)
             {
                 var (sin, cos) = MathF.SinCos((side + 0.5f) / sides * MathF.Tau);

@@ -12,14 +12,14 @@ public record struct Brush()
     public float EdgeLight = 1.14f;     // brightness of bevelled edges, relative to the faces beside them
     public int Bone = 0;
 
-    // Metres. Flat faces are divided into cells of at most this size. Light is stored in their corners, so ground near the player needs small cells.
+    // Metres. Faces are divided into cells of at most this size. Light is calculated only at the corners of cells, so small cells show finer shadows.
     public float Cell = 99;
 
     // Level of detail. 0: everything. 1: fewer sides, and no bevels under 16 mm. 2:
     // half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
-    // The level of detail that the table sets with the word "coarse", or 0. Code can set Coarse without changing this.
+    // The level of detail from the word "coarse" in a content table, or 0 if there is none.
     public int GivenCoarse = 0;
 
     // Returns the brightness at a position, for light and dark patches on large ground.
@@ -42,21 +42,22 @@ public sealed partial class MeshBuilder
     /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
     public float CellLength { get; init; } = 1;
 
-    /// <summary>Whether the mesh is one rigid object. Parts on bones keep their positions, but do not move with the bones.</summary>
+    /// <summary>Whether the mesh is rigid: no part of it moves with a bone.</summary>
     public bool IsStiff { get; init; }
 
     /// <summary>Metres. Smaller solids are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
-    /// <summary>True to leave out triangles. Their random numbers are still used up, so that everything else keeps its colors.</summary>
+    /// <summary>While this is true, solids are left out. They still use up random numbers, so that the colors of later solids do not change.</summary>
     internal bool IsMuted { get; set; }
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>Assigns all triangles since the last call to one object. The object needs the same position at all levels of detail.</summary>
+    /// <summary>Ends an object of a place, such as a crate. All triangles since the last call belong to it.</summary>
+    /// <param name="origin">Position of the object, the same at every level of detail.</param>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
-    /// <summary>Returns, for each triangle, the position of the object that it belongs to.</summary>
+    /// <summary>Returns, for each triangle, the position that <see cref="EndGroup"/> got for its object.</summary>
     public IEnumerable<Vector3> Origins()
     {
         int triangle = 0;
@@ -72,7 +73,7 @@ public sealed partial class MeshBuilder
     /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>Returns the box around the newest corners, beginning with the index <paramref name="first"/>. The box is relative to the frame.</summary>
+    /// <summary>Returns the box around all corners from the index <paramref name="first"/> on. The box is relative to the frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -82,7 +83,7 @@ public sealed partial class MeshBuilder
         return box;
     }
 
-    /// <summary>Draws everything from now on relative to this frame, which is relative to the current one.</summary>
+    /// <summary>Moves, turns or scales everything that is drawn from now on. The matrix is relative to the current frame.</summary>
     public void Move(Matrix4x4 frame) => Brush.Frame = frame * Brush.Frame;
 
     /// <summary>Draws a parallelogram as a solid of its own, so that its edges stay sharp.</summary>
@@ -110,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Sheet gets texture coordinates as corners, because Unfold takes them from x and y.
-        // Move gives the rectangle its real size. The minus is there because y points down in textures.
+        // Unfold uses positions as texture coordinates. So the sheet is drawn at its texture coordinates,
+        // and Move gives it its real place and size. It also mirrors y, which points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

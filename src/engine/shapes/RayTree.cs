@@ -165,7 +165,7 @@ public sealed class RayTree
         return true;
     }
 
-    /// <summary>Adds triangles to the tree. Returns the index of their box in _boxes, or the complement (~) of their index in _triangles.</summary>
+    /// <summary>Adds triangles to the tree. Returns an index in _boxes or, for four triangles or less, the complement of an index in _triangles.</summary>
     int Cut(int first, int count, int depth)
     {
         _deepest = Math.Max(_deepest, depth);

@@ -38,7 +38,8 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     readonly HashSet<string> open = [];     // names of the shapes that are being drawn, to find shapes that contain themselves
     readonly List<Box> floors = [];         // ground that is already drawn
 
-    /// <summary>Returns the box around a shape. The line is written as in content/shapes, but in the result, forward is +z.</summary>
+    /// <summary>Returns the box around a shape. In the box, forward is +z, as in scenes.</summary>
+    /// <param name="line">Name and colors of the shape, written as in content/shapes.</param>
     public static Box BoxOf(string line)
     {
         var mesh = new MeshBuilder();
@@ -61,7 +62,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a shape again, with the line and frame that <see cref="Drawn"/> has received. Leaves out the lines indented below it.</summary>
+    /// <summary>Draws a single shape again. Needs the line and the frame that <see cref="Drawn"/> got for it.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
@@ -141,7 +142,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         catch (ContentException failure) when (isOutermost)
         {
-            // The mistake may be an unknown color in this line. Then the message names that color.
+            // If this line has an unknown color, as in wood=blakc, the message complains about "wood". Complain about "blakc" instead.
             string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && failure.Message.Contains($"'{option.Name}", StringComparison.Ordinal)).Text;
             throw line.Wrong(unknown != null ? $"'{unknown}' is no color" : failure.Message, failure);
         }

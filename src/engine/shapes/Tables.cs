@@ -119,7 +119,7 @@ public sealed partial class TableLine(string source, string word, string[] value
         return text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z)) : new(Number(text));
     }
 
-    /// <summary>The numbers of a line that begins with a number and not with a word.</summary>
+    /// <summary>All numbers of a line without a word, such as "0.55 0 0.07".</summary>
     public float[] Row => [Number(word), .. values.Select(value => Number(value))];
 
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);

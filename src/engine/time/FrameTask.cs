@@ -1,5 +1,4 @@
-// Lets async methods run on the game's thread. After an await they continue there, when the updates of
-// a frame are done, even if they have waited for another thread.
+// Lets async methods run on the game's thread. After an await, they continue there when the updates of a frame are done.
 using System.Collections;
 
 namespace Korvel.Engine;
