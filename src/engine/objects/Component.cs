@@ -33,7 +33,7 @@ public abstract partial class Component : EngineObject
         set => Object.Name = value;
     }
 
-    /// <summary>A disabled component is still created, but gets no first run and no updates.</summary>
+    /// <summary>A disabled component still gets <see cref="OnCreated"/>, but no updates.</summary>
     [Authored]
     public bool Enabled
     {

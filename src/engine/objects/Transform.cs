@@ -115,7 +115,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
 
-    /// <summary>Converts a point into world coordinates. The object's position, rotation and scale count.</summary>
+    /// <summary>Converts a point from the object's coordinates into world coordinates.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();
@@ -128,12 +128,12 @@ public class Transform : Component, IEnumerable<Transform>
         return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
-    /// <summary>Converts the offset between two points into world coordinates. The object's scale and rotation count, but not its position.</summary>
+    /// <summary>Converts the offset between two points into world coordinates. Ignores the object's position.</summary>
     public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
     public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
 
-    /// <summary>Converts a direction into world coordinates. Only the object's rotation counts.</summary>
+    /// <summary>Converts a direction into world coordinates. Ignores the object's position and scale.</summary>
     public Vector3 ToWorldDirection(Vector3 local) => local.Turned(Rotation);
 
     public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));
@@ -246,7 +246,7 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Called only if the world values are outdated, because after destruction they always are.</summary>
+    /// <summary>Throws if the transform is destroyed. Only outdated transforms need this check, because destroying one marks it as outdated.</summary>
     void Check()
     {
         if (Destroyed)

@@ -28,7 +28,7 @@ public sealed class RigidBody : Component
     /// <summary>Metres per second. Limits how fast two overlapping bodies are pushed apart.</summary>
     [Authored] public float MaxDepenetrationVelocity = 10;
 
-    /// <summary>The part of its speed that the body loses each second.</summary>
+    /// <summary>The fraction of its speed that the body loses each second, roughly.</summary>
     [Authored] public float Damping;
 
     /// <summary>The body in the physics library. It exists only while the component is active.</summary>

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if they are less high than that and narrower than ThinnestWall.</summary>
+    /// <summary>Metres. No collider for props that end below LowestWall, or that are flatter than LowestWall and narrower than ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -99,7 +99,7 @@ public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Other lightings that the visible places can change to. The places are prepared for all of them in advance.</summary>
+    /// <summary>Other lightings that the visible places can change to. Their soft light is calculated in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
     /// <summary>Places that will be shown soon. They are built on another thread, and kept in memory until they are removed from this list.</summary>

@@ -120,7 +120,7 @@ public sealed class Renderer : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
 }
 
-/// <summary>Turns the shape on its object into a hole. The hole shows masked renderers whose sorting order is between the two values.</summary>
+/// <summary>Turns the shape on its object into a hole, in which renderers with <see cref="Renderer.IsMasked"/> are visible.</summary>
 public sealed class SpriteMask : Component
 {
     [Authored] public int BackSortingOrder, FrontSortingOrder;

@@ -1,5 +1,5 @@
-// Value noise: random numbers at the corners of a grid, with smooth transitions between
-// them. The noise repeats after "period" cells, so textures made of it have no visible edges.
+// Value noise: random numbers at the corners of a grid, with smooth transitions between them.
+// The noise repeats after "period" cells, so a texture made of it can be tiled without visible seams.
 namespace Korvel.Engine.Shapes;
 
 public static class Noise
