@@ -73,7 +73,7 @@ namespace Korvel
             return Crc32.Compute(bytes);
         }
 
-        /// <summary>Returns only the lowest 20 bits. Script variables are saved under this number.</summary>
+        /// <summary>Returns the lowest 20 bits of the checksum. Saved games store script variables under this number.</summary>
         public static uint CRC20(string id) => CRC32(id) & 0xFFFFF;
     }
 }

@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Two text buffers for each thread. Get clears them and returns them in turn, so a buffer is valid until the second call after it.</summary>
+    /// <summary>Two text buffers that each thread uses in turn. Do not keep one: the second call of Get after yours clears it.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

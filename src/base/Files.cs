@@ -5,7 +5,7 @@ namespace Korvel;
 /// <summary>Writes files that are either complete or not there at all, whatever happens meanwhile.</summary>
 public static class Files
 {
-    /// <summary>Bytes that are written to test a folder: about as many as a new saved game needs.</summary>
+    /// <summary>Size in bytes of the test file that FindObstacle writes. A new saved game needs about as much.</summary>
     const int TrialSize = 64 << 10;
 
     /// <summary>Writes a file that only its owner can read. An old file of this name is only replaced when the new one is complete.</summary>
@@ -178,7 +178,7 @@ public static class Files
         }
         catch (DirectoryNotFoundException)
         {
-            // The file was deleted with its folder.
+            // Without the folder, there is no file to delete.
         }
         catch (Exception failure) when (IsFailure(failure))
         {

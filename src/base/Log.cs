@@ -7,10 +7,10 @@ namespace Korvel.Logs;
 
 public static class Log
 {
-    /// <summary>Characters that remain when the history is shortened. This happens when it has twice as many.</summary>
+    /// <summary>Number of characters. When the history of the log has twice as many, it is shortened to this length.</summary>
     const int HistoryLimit = 1 << 20;
 
-    /// <summary>Set by the thread that runs the game, and shown in the lines of all threads.</summary>
+    /// <summary>Shown in every line of the log.</summary>
     public static int frameCount, tickCount;
 
     // One per thread, so that tests can run in parallel: each test runs its game on one thread.

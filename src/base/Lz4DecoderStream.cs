@@ -1,5 +1,5 @@
-// Unpacks LZ4 data without frames or checksums, which records and compiled scripts can contain. Such data are stretches of
-// plain bytes, each followed by a copy of earlier bytes. Decoding can stop anywhere, when the caller's buffer is full.
+// Unpacks LZ4 data. Records and compiled scripts can be packed in this format: stretches of plain bytes, each followed by the
+// position and length of earlier bytes to repeat. Decoding can stop anywhere, when the caller's buffer is full.
 using System.Buffers.Binary;
 
 namespace Korvel.Lz4;
@@ -8,7 +8,7 @@ public sealed class Lz4DecoderStream : Stream
 {
     enum DecodePhase { ReadToken, ReadExLiteralLength, CopyLiteral, ReadOffset, ReadExMatchLength, CopyMatch }
 
-    /// <summary>Bytes of output that are remembered, because a copy can begin up to 64 KiB back.</summary>
+    /// <summary>Number of decoded bytes that are kept, because later data can repeat any of the last 64 KiB.</summary>
     const int DecBufLen = 1 << 16, DecBufMask = DecBufLen - 1, InBufLen = 128;
     const int LengthGoesOn = 15, ShortestMatch = 4;
 
@@ -127,7 +127,7 @@ public sealed class Lz4DecoderStream : Stream
                 int low = TakeByte();
                 next = TakeByte();
                 if (next < 0)
-                    return false;           // the last piece of the data has no copy
+                    return false;           // the end of the data
                 matDst = low | next << 8;
                 phase = matLen == LengthGoesOn + ShortestMatch ? DecodePhase.ReadExMatchLength : DecodePhase.CopyMatch;
                 return true;

@@ -29,7 +29,7 @@ public sealed class Storage
         _dataFolder = new(() => MakeFolder(Path.Combine(Root, "data")));
     }
 
-    /// <summary>The storage of the current host. Without a host, it is the player's folder.</summary>
+    /// <summary>The storage that the game on this thread uses. By default, it is the player's folder.</summary>
     public static Storage Current
     {
         get => _current ??= new Storage(PlayersFolder());
@@ -39,7 +39,7 @@ public sealed class Storage
     /// <summary>The path of the folder, without a slash at the end. The folder may be missing, if it could not be created.</summary>
     public string Root { get; }
 
-    /// <summary>The folder of saved games. It is only created once, even if it disappears: see <see cref="CheckThatItIsThere"/>.</summary>
+    /// <summary>The folder of saved games. If it disappears while the game runs, it is not created again: see <see cref="CheckThatItIsThere"/>.</summary>
     public string DataFolder => _dataFolder.Value;
 
     /// <summary>A folder for files that the game can create again at any time.</summary>
@@ -120,7 +120,7 @@ public sealed class Storage
         {
             if (Files.LeadsNowhere(file))
                 File.Delete(file);
-            // The open file is the reservation. The operating system closes it, even if the program crashes.
+            // The folder is reserved as long as this file is open. If the program crashes, the operating system closes the file.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
                 Preferences.Read();         // the process that used the folder may have changed them

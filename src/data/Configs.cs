@@ -53,7 +53,7 @@ public sealed class Configs
     /// <summary>True to throw if a record cannot be read. Otherwise the error is logged, and the record counts as missing.</summary>
     public bool strict_loading_verification { get; set; } = true;
 
-    /// <summary>Reads the table of the bundle. Keeps the bytes, because the records are decoded from them later.</summary>
+    /// <summary>Reads the list of records at the beginning of the bundle. Keeps the bytes, because the records are decoded later.</summary>
     public void Load(ReadOnlyMemory<byte> source_)
     {
         source = source_;

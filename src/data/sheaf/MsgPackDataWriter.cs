@@ -1,5 +1,5 @@
-// Writes records as MessagePack. Signed fields never use the unsigned forms, and texts never use the form with one length byte,
-// so that the bytes of saved games do not change. Throws if a list or record gets more or fewer entries than announced.
+// Writes records as MessagePack. This format can store the same number or text in several ways. Always use the same
+// way, so that the bytes of saved games do not change. Throws if a list or record gets more or fewer entries than announced.
 using System.Buffers.Binary;
 using System.Text;
 

@@ -19,7 +19,7 @@ public sealed class Module
 
     public VarIndexer gvars { get; } = new();
 
-    /// <summary>The numbers of all native functions. All modules with the same type table share them.</summary>
+    /// <summary>Gives each native function its number. All modules with the same type table share this object.</summary>
     public NativeFuncIndexer nfuncs { get; }
 
     public int local_gvars_mark { get; set; } = -1;
@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // What the proxies have found. A proxy cannot keep its own result here, because each access to the property copies the proxy.
+    // The results of the proxies. Without these fields, each access would search again, because it uses a new copy of the proxy.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;

@@ -34,7 +34,6 @@ public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUt
     public string text { get; } = text;
 }
 
-/// <summary>Checks conditions. Debug and Error log a text, but the interpreter itself never calls them.</summary>
 public static class Util
 {
     public delegate void LogCb(string text);

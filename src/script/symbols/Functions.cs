@@ -186,7 +186,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
         }
     }
 
-    /// <summary>Properties of the function. The signature has a copy of the two lowest bits.</summary>
+    /// <summary>The setter also changes Coro and VariadicArgs in the signature.</summary>
     public FuncAttrib attribs
     {
         get => (FuncAttrib)_attribs;

@@ -103,7 +103,7 @@ public sealed class GenericMapTypeSymbol : MapTypeSymbol, IEphemeral
         return null;
     }
 
-    /// <summary>Pushes two results, the last one first: the value, then whether the key exists.</summary>
+    /// <summary>The script gets two results: whether the key exists, and the value. They are pushed in reverse order.</summary>
     static Coroutine? TryGet(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
     {
         Val key = stack.Pop(), map = stack.Pop();

@@ -23,7 +23,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         Marshall.Sync(ctx, members);
     }
 
-    /// <summary>Searches this namespace, then the namespaces that are linked to it. Does not follow the links of those.</summary>
+    /// <summary>Searches this namespace, then the namespaces that are directly linked to it.</summary>
     public Symbol? Resolve(string name)
     {
         if (members.Find(name) is { } own)
@@ -68,7 +68,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
             throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
     }
 
-    /// <summary>Makes the symbols of another namespace visible in this one. If both use the same name, returns the local symbol, otherwise null.</summary>
+    /// <summary>Makes the symbols of another namespace visible in this one. Returns null, or this namespace's symbol if both define the same name.</summary>
     public Symbol? TryLink(Namespace other)
     {
         if (links.Contains(other))
@@ -123,7 +123,6 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         }
     }
 
-    /// <summary>Calls Setup for all script classes.</summary>
     public void SetupSymbols()
     {
         var classes = new List<ClassSymbolScript>();

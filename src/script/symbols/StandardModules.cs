@@ -1,6 +1,6 @@
 namespace quill;
 
-/// <summary>Defines the functions that belong to the language. They get the numbers 0 to 7; those of the game follow.</summary>
+/// <summary>Defines the native functions of the language itself, such as "start" and "stop".</summary>
 static class StandardModules
 {
     public static void DefineBuiltins(Types types)

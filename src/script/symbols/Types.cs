@@ -79,7 +79,7 @@ public sealed class Types : INamedResolver
         ns = new Module(this, "", "").ns;
         foreach (Symbol type in new Symbol[] { Int, Float, Bool, String, Void, Any, Var, ClassType })
         {
-            // All type tables share the built-in types, so these must not belong to the scope of one table.
+            // Define puts the type into the scope of this table. That is undone afterwards, because all tables share the built-in types.
             type.scope = null;
             ns.Define(type);
             type.scope = null;

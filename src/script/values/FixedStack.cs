@@ -12,7 +12,7 @@ public class FixedStack<T>(int capacity)
 
     public int Count => head;
 
-    /// <summary>Returns any element. Does not check whether the index is above the top of the stack.</summary>
+    /// <summary>Does not check whether the index is above the top of the stack.</summary>
     public ref T this[int index]
     {
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -22,7 +22,7 @@ public class FixedStack<T>(int capacity)
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public T Push(T item)
     {
-        // A reused object is often still in the slot. Comparing references is faster than writing them.
+        // The slot often refers to this object already. Comparing references is faster than writing them.
         if (typeof(T).IsValueType || !ReferenceEquals(storage[head], item))
             storage[head] = item;
         head++;
@@ -60,7 +60,7 @@ public class FixedStack<T>(int capacity)
 
 public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 
-/// <summary>Keeps released objects of one class for reuse, the last one first. It never shrinks.</summary>
+/// <summary>Keeps released objects of one class for reuse. It never shrinks.</summary>
 public sealed class Pool<T> where T : class
 {
     // An array of structs is faster here: at each write to an array of objects, .NET checks the type.
@@ -86,7 +86,7 @@ public sealed class Pool<T> where T : class
         int at = _free;
         if ((uint)at >= (uint)slots.Length)
             slots = Grow();
-        // The object that was taken last usually comes back first, so it is still in the slot. Comparing is faster than writing.
+        // The slot often refers to this object already. Comparing references is faster than writing them.
         if (!ReferenceEquals(slots[at].Item, item))
             slots[at].Item = item;
         _free = at + 1;

@@ -5,7 +5,7 @@ namespace quill;
 /// <summary>A text to which a script appends again and again, for example in a loop. Its parts are only joined when the text is read.</summary>
 sealed class GrowingText(string start, string? more)
 {
-    /// <summary>Number of characters from which this class is used. Shorter texts are joined at once.</summary>
+    /// <summary>Minimum length in characters. Shorter texts are joined at once, without this class.</summary>
     public const int ShortestLength = 256;
 
     StringBuilder? _all;

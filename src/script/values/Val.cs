@@ -131,7 +131,7 @@ public sealed class Val
     static Val NewNumber(VM vm, IType type, double number)
     {
         var val = Take(vm);
-        if (val.type != type)           // often it is the same; comparing references is faster than writing them
+        if (val.type != type)           // a reused value often has the right type already, and comparing is faster than writing
             val.type = type;
         val._num = number;
         val._num2 = val._num3 = val._num4 = 0;
@@ -140,7 +140,8 @@ public sealed class Val
         return val;
     }
 
-    // The setters do not release the old content. Use them only for new values and for the "result" of a FieldGetter.
+    // The setters do not release a list, map or function that was in the value before. Use them only for new values and for the
+    // "result" of a FieldGetter.
 
     public void SetInt(double value) { Reset(); type = Types.Int; _num = value; }
 

@@ -1,5 +1,5 @@
-// The blocks of the language that need more than jumps: sequences, "paral", "paral_all" and "defer". Each sequence and each
-// branch runs with its own ExecState.
+// The blocks "paral", "paral_all" and "defer". Each branch of the first two runs with its own ExecState. Loops and conditions are
+// not here, because the compiler turns them into jumps.
 using System.Runtime.ExceptionServices;
 
 namespace quill;

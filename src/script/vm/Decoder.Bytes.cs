@@ -54,8 +54,8 @@ sealed partial class Decoder
     }
 
     /// <summary>
-    /// Follows a jump of "&amp;&amp;" or "||" through the jumps after it that depend on the same condition. Returns the address where they
-    /// end, or null if anything else needs the value of the condition.
+    /// Returns the address where the code continues after a jump of "&amp;&amp;" or "||". Such a jump often leads to another jump that tests the
+    /// same condition, so both can be done at once. Returns null if anything else needs the value of the condition.
     /// </summary>
     int? ShortCut(int ip)
     {

@@ -201,9 +201,9 @@ sealed partial class Decoder(Code code, int min, int max)
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
     /// <summary>
-    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. The
-    /// step describes this, so that a call can store them directly: "Info" is the number of arguments, "b" the first variable, and "Ip" the
-    /// address after this code. "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
+    /// Adds the first step of a function. Most functions begin with code that stores the arguments in variables. A call skips this code and
+    /// stores them itself. For this, "Info" is the number of arguments, "b" the first variable, and "Ip" the address after the skipped code.
+    /// "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
     /// </summary>
     void Begin(int ip)
     {
@@ -223,7 +223,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
-    /// <summary>Adds the steps for a "return". In a block, they jump to the end of the code, where the function around the block returns.</summary>
+    /// <summary>Adds the steps for a "return". Inside a block, it jumps to the last instruction of the code, which ends the function.</summary>
     int Return()
     {
         Flush();
@@ -295,7 +295,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
         if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
         {
-            // If both operands are texts, the joined text goes to the stack. All earlier operands have to be there first.
+            // If the result is a text, it goes to the stack. The earlier operands have to be below it.
             Flush();
             step.Operation = Operation.AddAny;
             Result(step, NumberType.Float);
@@ -351,8 +351,8 @@ sealed partial class Decoder(Code code, int min, int max)
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
     /// <summary>
-    /// Adds a step that looks something up, such as a field. Pushes the earlier operands to the stack first, except a single one with which
-    /// the next instruction calculates.
+    /// Adds a step that looks something up, such as a field. Pushes the earlier operands to the stack first. Only in a short calculation
+    /// such as "a * b.c", the operand "a" is not pushed, because that is faster.
     /// </summary>
     void Find(Step step, int next)
     {

@@ -11,7 +11,7 @@ enum Operation : byte
     // The result of these operations is a number. Comparisons give 1 or 0.
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store,
 
-    // RunNumbers, the fast loop for calculations, runs all operations from the first one to Copy.
+    // RunNumbers, the fast loop for calculations, runs all operations from Add to Copy.
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
@@ -29,7 +29,7 @@ enum Operation : byte
     Unknown, OutOfCode,
 }
 
-/// <summary>The place from which a step takes an operand. "Scratch" contains intermediate numbers, which are no values of the script.</summary>
+/// <summary>The place from which a step takes an operand. "Scratch" contains the intermediate results of a calculation.</summary>
 enum OperandSource : byte { Number, Local, Scratch, Global, Stack }
 
 /// <summary>What a step does with its result: it stores it, or jumps depending on it.</summary>
@@ -67,7 +67,7 @@ struct Step
     /// <summary>Depends on the operation: a number of values, or the index of a function, a member or a constant.</summary>
     [FieldOffset(12)] public int Argument;
 
-    /// <summary>The address of the instruction. In calls, the address of its last byte. In calculations, the address of the next instruction.</summary>
+    /// <summary>Depends on the operation: the address of the instruction, of its last byte (calls) or of the next instruction (calculations).</summary>
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 

@@ -8,7 +8,7 @@ public sealed partial class VM
 {
     enum Called { Native, Script, Waits }
 
-    /// <summary>Calls a method or a function value. Returns Waits if the script cannot continue now, otherwise the kind of the function.</summary>
+    /// <summary>Calls a method or a function value. Returns whether it is a native or a script function, or Waits if the script cannot continue now.</summary>
     Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
     {
         var code = frame.code.Bytes;
@@ -97,7 +97,7 @@ public sealed partial class VM
         ref var begin = ref code.Steps[entry];
         if (begin.Operation == Operation.InitFrame && begin.Info == info && begin.b == frame.locals.head)
         {
-            // The function takes exactly these arguments, so they can go directly to its variables.
+            // The call has all arguments of the function, so they can go directly to its variables.
             frame.locals.head = begin.Argument;
             var locals = frame.locals.storage;
             for (int i = begin.b + (int)info - 1; i >= begin.b; i--)

@@ -32,7 +32,7 @@ public sealed partial class VM
     /// <summary>Keys of Exception.Data: the calls that led to an error, and the errors that happened during the clean-up after it.</summary>
     const string Calls = "script", CleanUp = "clean-up";
 
-    /// <summary>Notes the script calls that led to an error. Call it in the "when" of a "catch", which runs before any clean-up. Returns true.</summary>
+    /// <summary>Notes the script calls that led to an error. Always returns true, so that the "when" of a "catch" can call it before any clean-up.</summary>
     internal bool Locate(Exception failure)
     {
         try

@@ -11,7 +11,7 @@ public sealed partial class VM
         public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;
     }
 
-    /// <summary>The state of running code: its address, its stack and its open calls. Each fiber has one, and each branch of "paral", too.</summary>
+    /// <summary>The state of running code: its address, its stack and its open calls. Each fiber has one, and so has each parallel branch in it.</summary>
     public sealed class ExecState
     {
         internal int ip;
@@ -28,7 +28,8 @@ public sealed partial class VM
         /// <summary>How many of these states are running inside each other, including this one.</summary>
         internal int depth;
 
-        /// <summary>Cancels what the code is waiting for. Then ends the innermost calls until only "calls" of them are left.</summary>
+        /// <summary>Cancels what the code is waiting for, then ends its calls, the innermost first.</summary>
+        /// <param name="calls">How many of the outermost calls stay open.</param>
         internal void Leave(Frame frame, int calls, ref Exception? failure)
         {
             if (coroutine is { } waiting)
@@ -43,7 +44,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // frees the region of this call, because the deferred code of the other calls needs room
+                    regions.Dec();          // makes room for the deferred code of the other calls
             }
         }
     }
@@ -63,13 +64,13 @@ public sealed partial class VM
 
         public int id { get; internal set; }
 
-        /// <summary>How often the fiber has been ticked.</summary>
+        /// <summary>Number of ticks since the fiber began.</summary>
         public int tick { get; internal set; }
 
         /// <summary>The result of the last tick.</summary>
         public BHS Status => status;
 
-        /// <summary>The results of the function with which the fiber began. Read them after the last tick, before another fiber is started.</summary>
+        /// <summary>The results of the fiber's first function. Read them before another fiber is started, which may reuse this object.</summary>
         public FixedStack<Val> result { get; } = new(32);
 
         /// <summary>True if the fiber was stopped or has ended by itself.</summary>

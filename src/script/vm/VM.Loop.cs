@@ -21,13 +21,13 @@ public sealed partial class VM
         running = exec;
         var status = Execute(exec, 0);
         if (outer == null)
-            running = null;                 // the usual case; writing null is faster than writing a variable
+            running = null;                 // the usual case, and faster: .NET stores a constant null without a write barrier
         else
             running = outer;
         return status;
     }
 
-    /// <summary>Runs code until it waits or fails, or until at most "waterline" regions (functions and blocks that have not ended) are left.</summary>
+    /// <summary>Runs code until it waits or fails, or until the number of open functions and blocks has fallen to "waterline".</summary>
     internal BHS Execute(ExecState exec, int waterline)
     {
         while (exec.regions.head > waterline)
@@ -85,7 +85,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Runs steps until the script has to wait, a block begins, or at most "waterline" regions (functions and blocks) are left.</summary>
+    /// <summary>Runs steps until the script has to wait, a block begins, or the number of open functions and blocks has fallen to "waterline".</summary>
     unsafe BHS Run(ExecState exec, int waterline)
     {
         double* scratch = (double*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(this.scratch));

@@ -207,7 +207,7 @@ public sealed partial class VM
         _ => Val.NewBool(this, number == 1),
     };
 
-    /// <summary>Gives a variable the default of its type. It needs a new value object if a function has captured the old one.</summary>
+    /// <summary>Gives a variable the default of its type. A function that has captured the variable keeps the old value.</summary>
     void Declare(ref Val slot, IType? type)
     {
         if (slot is { _refs: 1, _refc: null })

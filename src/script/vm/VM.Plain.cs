@@ -105,7 +105,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // The value had the type of a base class, which may lack members of "type".
+                // The type of the value can still be a base class, which may lack members of "type".
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);
@@ -152,7 +152,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Pushes an element of an array type that is not a GenericArrayTypeSymbol, by calling the function of that type.</summary>
+    /// <summary>Pushes an element of an array whose type has its own function for reading elements.</summary>
     void IndexOther(Frame frame, ValStack stack, Val container, double index)
     {
         var type = (ArrayTypeSymbol)container.type!;

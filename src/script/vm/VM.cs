@@ -1,8 +1,8 @@
-// The interpreter of Quill. A running script is a fiber. It only runs when its owner calls Tick, usually once per frame. All objects
-// are reused, so running scripts allocate hardly any memory.
+// The interpreter of Quill. A running script is a fiber. It only runs when its owner calls Tick, usually once per frame. The
+// objects for values, calls and fibers are reused, so running scripts allocate hardly any memory.
 namespace quill;
 
-/// <summary>The result of a coroutine or a tick.</summary>
+/// <summary>The state of a running script or a coroutine.</summary>
 public enum BHS
 {
     NONE, SUCCESS, FAILURE, RUNNING,
@@ -10,10 +10,10 @@ public enum BHS
 
 public sealed partial class VM : INamedResolver
 {
-    /// <summary>The end of the address range for a whole function. It is higher than any real address.</summary>
+    /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>When a coroutine fails, the script's address is set this many bytes before the end of the code, just before the last ExitFrame.</summary>
+    /// <summary>When a coroutine fails, the script jumps to this many bytes before the end of its code.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
@@ -43,7 +43,7 @@ public sealed partial class VM : INamedResolver
     readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
 
-    /// <summary>How many ticks are running inside each other, because a native function can run other scripts.</summary>
+    /// <summary>Number of ticks that run inside each other. It is above 1 if a native function runs another script.</summary>
     int ticking;
 
     /// <summary>How many loops and calls are still allowed in the current tick: see MOST_TURNS.</summary>
@@ -144,7 +144,7 @@ public sealed partial class VM : INamedResolver
         return fiber;
     }
 
-    /// <summary>Creates a fiber that begins with a function value. Its results go to "origin_stack".</summary>
+    /// <summary>Creates a fiber that runs a function value, such as a lambda. The results go to "origin_stack".</summary>
     public Fiber Start(FuncPtr? ptr, Frame origin, ValStack origin_stack, params ReadOnlySpan<Val> args)
     {
         if (ptr == null)
@@ -248,7 +248,7 @@ public sealed partial class VM : INamedResolver
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
-        // The deferred code has to run even if the script has reached the limit.
+        // The deferred code has to run even if the script was stopped because of an endless loop.
         int left = turns_left;
         turns_left = MOST_TURNS;
         fiber.CleanUp(ref failure);
