@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Two text buffers that each thread uses in turn. Do not keep one: the second call of Get after yours clears it.</summary>
+    /// <summary>Text buffers that are reused. Do not keep one: the second call of Get after yours clears it.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

@@ -419,7 +419,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>Takes the last operand as a value. A plain number is pushed to the stack, which makes a value of it.</summary>
+    /// <summary>Takes the last operand for a step that needs a value object. A plain number gets one when it is pushed to the stack.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

@@ -15,7 +15,7 @@ enum Operation : byte
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
-    /// <summary>Adds two operands that may be texts.</summary>
+    /// <summary>Adds two numbers or joins two texts. The compiled code does not say which.</summary>
     AddAny,
 
     CopyGlobal,
