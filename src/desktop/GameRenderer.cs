@@ -13,7 +13,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds after the menu has appeared in which only icons that a window shows are drawn, because the menu needs the processors.</summary>
+    /// <summary>Seconds to wait after the menu has appeared, before drawing icons that no window shows yet. The menu needs the processors first.</summary>
     const float MenuSeconds = 1.5f;
 
     /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze it for up to 100 ms.</summary>
@@ -156,14 +156,14 @@ public sealed unsafe class GameRenderer : IDisposable
         if (isLevel && _rehearsals.TryDequeue(out var rehearse))
         {
             rehearse();
-            places.IsIncomplete = true;         // the loading screen stays until all rehearsals are done
+            places.IsIncomplete = true;         // keeps the loading screen until all shaders are compiled
             AfterStep?.Invoke("rehearsal");
         }
         _aside.Draw(Scale, _painter);
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. Its first frame takes long, and is better drawn behind a loading screen.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. Its first frame takes long, so it is drawn behind the loading screen.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

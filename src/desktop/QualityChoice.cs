@@ -47,7 +47,7 @@ static unsafe class QualityChoice
             _best = double.MaxValue;
         }
 
-        /// <summary>Whether the next higher resolution would probably be fast enough, too.</summary>
+        /// <summary>Whether the next higher resolution is expected to be fast enough.</summary>
         bool CanRise()
         {
             if (_scale == 0)
@@ -61,7 +61,7 @@ static unsafe class QualityChoice
     {
         public bool IsDone;
 
-        /// <summary>Fights start with a low resolution, so that they run smoothly at once. In menus, a frame may take twice as long.</summary>
+        /// <summary>The first fight begins with a low resolution, so that it runs smoothly from the start. In menus, a frame may take twice as long.</summary>
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 

@@ -26,7 +26,7 @@ static class DiskCache
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
-    /// <summary>Finds a file of the cache by its inputs. Must be called on the game's thread, but the result can be used on any thread.</summary>
+    /// <summary>Returns an entry of the cache, which may be missing on disk. Must be called on the game's thread, but any thread can use the entry.</summary>
     public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
 
     public sealed class Entry(string folder, string name, string key)

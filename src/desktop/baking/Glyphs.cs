@@ -1,10 +1,10 @@
-// Draws letters in the game's font, as images with one byte per pixel: 0 is empty, 255 is ink.
+// Draws letters in the game's font, as images with one byte per pixel: 0 is outside the letter, 255 inside.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 
 namespace Korvel.Desktop;
 
-/// <summary>An image of a letter, cut to its ink. All lengths are in pixels.</summary>
+/// <summary>An image of a letter, without empty borders. All lengths are in pixels.</summary>
 /// <param name="Offset">Where the image begins, from the top left corner of the letter's place in the line.</param>
 /// <param name="Advance">Distance to the next letter.</param>
 readonly record struct Glyph(Bitmap Ink, Vector2 Offset, float Advance);
@@ -31,7 +31,7 @@ static unsafe class Glyphs
         return drawn;
     }
 
-    /// <summary>Draws a word, cut to its ink and narrowed like all text in the game.</summary>
+    /// <summary>Draws a word without empty borders, and makes it as narrow as all text in the game.</summary>
     public static Bitmap Word(string word, int lineHeight)
     {
         var letters = Draw(word, lineHeight);

@@ -34,16 +34,16 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Graphics memory for visible places in other lightings. It is reserved before a fight, so that the fight does not freeze.</summary>
+    /// <summary>Empty vertex buffers for places that are being built in another lighting. Creating a buffer during the fight would freeze it.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
-    /// <summary>Graphics memory for the paint on walls and ground, in places that appear later.</summary>
+    /// <summary>Empty textures for places that are being built. They will contain the <see cref="Markings"/> of these places.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
     /// <summary>True to build missing places inside <see cref="Find"/>, which then never returns null.</summary>
     public bool IsPatient { get; set; }
 
-    /// <summary>Whether some places still look as they did before <see cref="IsPlain"/> changed.</summary>
+    /// <summary>Whether places from before the last change of <see cref="IsPlain"/> are still shown.</summary>
     public bool HasFormer => _former.Count > 0;
 
     /// <summary>Whether places have fewer triangles, for computers without a graphics card. Changing it loads all places again.</summary>
@@ -67,7 +67,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in the given lighting. Until this lighting is ready, returns the place in another one, or null if there is none.</summary>
+    /// <summary>Returns a place in a lighting. Until that is ready, returns the place in another lighting, or null if no lighting is ready.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {
@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the old version of a place in all lightings at once, because they share a texture.</summary>
+    /// <summary>Removes the former version of a place. All its lightings are removed together, because they share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)
@@ -187,7 +187,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another texture would interrupt a fight.
+        // A place has the same markings in every lighting, so their texture is created only once. Creating another one would interrupt a fight.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

@@ -34,7 +34,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns how much detail the mesh of a figure leaves out: 0 is full detail. Enemies get at least 1, unless their Coarse is negative.</summary>
+    /// <summary>Returns the detail of a figure: 0 is full, 1 and 2 have fewer triangles. Enemies get at least 1, unless their Coarse is negative.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)
@@ -44,7 +44,7 @@ sealed class Models : IDisposable
     }
 
     /// <summary>Returns the mesh for the current shape of an object, or null until it is ready.</summary>
-    /// <param name="isPlain">True for less detail in fire, and in objects that a figure holds or wears.</param>
+    /// <param name="isPlain">True for computers without a graphics card. Fire, and objects that a figure holds or wears, then have fewer triangles.</param>
     /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {

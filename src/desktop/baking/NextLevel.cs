@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Gets one piece of work at a time. If the player starts the level early, he only has to wait for that piece.</param>
+/// <param name="workshop">Gets the work in small pieces. If the player starts the level early, he only waits for the current piece.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;

@@ -13,7 +13,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     /// <summary>Must be increased when places for computers without a graphics card are simplified in a new way, so that old files are ignored.</summary>
     const int PlainVersion = 3;
 
-    /// <summary>Number of rays that measure the light at each vertex. Simplified places have fewer, because they are needed soon.</summary>
+    /// <summary>Number of rays that measure the light at each vertex. Simplified places use fewer, so that they are ready sooner.</summary>
     const int Rays = 48, SketchRays = 6;
 
     public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);

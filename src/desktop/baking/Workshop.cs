@@ -16,7 +16,7 @@ sealed partial class Workshop(float share) : IDisposable
     /// <summary>Whether all orders are finished.</summary>
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
-    /// <summary>Whether a fight is running. Work then goes on with one thread and low priority, because drawing may need all processors.</summary>
+    /// <summary>Whether a fight is running. The workshop then uses only one thread with low priority, because drawing may need all processors.</summary>
     public bool IsFight
     {
         get;
@@ -81,7 +81,7 @@ sealed partial class Workshop(float share) : IDisposable
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>The thread of a workshop. On Linux a thread can lower its priority but not raise it again, so a new thread replaces it after a fight.</summary>
+    /// <summary>The thread of a workshop. On Linux, it can lower its priority for a fight, but not raise it again: a new thread then replaces it.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;

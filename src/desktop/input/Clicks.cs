@@ -4,13 +4,13 @@ using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;
 
-/// <param name="heard">What the operating system reports, from any thread. Always empty on computers where the system reports no clicks.</param>
+/// <param name="heard">Presses and releases that the operating system has reported. On some computers, it reports none.</param>
 sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
 {
     /// <summary>Milliseconds by which the operating system may report a click later than raylib.</summary>
     const long Latest = 1000;
 
-    /// <summary>Clicks that only raylib has reported. If the operating system reports the same click before the time Until, that report is ignored.</summary>
+    /// <summary>Presses and releases that only raylib has reported. If the operating system reports the same one before Until, it is ignored.</summary>
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown;
 
@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // The event is for the game: either raylib has noticed it, too, or the click was too short for raylib.
+            // Either raylib has noticed this event, too, or it has missed the event because the next one followed at once.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -34,7 +34,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // Raylib may notice the event one frame later. If it does not, the event is ignored: perhaps the player has clicked on the title bar.
+            // Raylib may notice the event one frame later. If it does not, the click was not for the game, but for the title bar, for example.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;

@@ -1,5 +1,5 @@
-// Measures how far the hand moves while the player aims and the mouse arrow is hidden. At an edge, the arrow would stop, so it is moved
-// back to the middle. On a touch screen, with a pen or on a remote desktop, this is impossible: the arrow stays where the player points.
+// Measures how far the player moves the mouse while he aims. The mouse arrow is hidden then. At an edge of the window, it jumps back to the middle,
+// so that the player can go on in the same direction. With a touch screen, a pen or a remote desktop, it stays where he points instead.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
@@ -15,7 +15,7 @@ sealed class HiddenArrow
     /// <summary>The latest jump to the middle, or null if it is already part of <see cref="Jumps"/>.</summary>
     Jump? _jump;
 
-    /// <summary>How much further the hand has moved than the mouse arrow, because the arrow has jumped back to the middle.</summary>
+    /// <summary>Sum of all jumps to the middle. Added to the position of the mouse arrow, it undoes them.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>
@@ -59,7 +59,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. For the game, it stays at the given place.</summary>
+    /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. <see cref="PlaceOf"/> then still returns the given place.</summary>
     /// <param name="place">A position in the changed window, as <see cref="PlaceOf"/> returns it.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

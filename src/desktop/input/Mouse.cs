@@ -10,10 +10,10 @@ sealed unsafe class Mouse
     {
         Visible,
 
-        /// <summary>The mouse arrow is invisible while the player aims, but still moves. <see cref="HiddenArrow"/> measures the movement of the hand.</summary>
+        /// <summary>While the player aims, the mouse arrow is invisible but still moves. <see cref="HiddenArrow"/> keeps it inside the window.</summary>
         Hidden,
 
-        /// <summary>On Wayland, the mouse arrow is invisible and does not move while the player aims. Raylib then reports the movement of the hand.</summary>
+        /// <summary>On Wayland, the mouse arrow is invisible and does not move while the player aims. Raylib still reports how the mouse moves.</summary>
         Held,
 
         /// <summary>The first frame after Held. Raylib may still report an old position, so the mouse arrow is moved back once more.</summary>
@@ -36,7 +36,7 @@ sealed unsafe class Mouse
     /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
-    /// <summary>Distance from the position that raylib reports to the real one, while the mouse arrow is <see cref="Arrow.Held"/>.</summary>
+    /// <summary>Added to raylib's positions while the mouse arrow is <see cref="Arrow.Held"/>, so that aiming begins where the arrow was.</summary>
     Vector2 _heldOffset;
 
     /// <summary>Steps of the wheel that raylib has reported, but the operating system has not yet.</summary>
@@ -105,7 +105,7 @@ sealed unsafe class Mouse
         }
     }
 
-    /// <summary>Returns the steps of the wheel since the last frame. Raylib reports only the last step; the operating system reports all.</summary>
+    /// <summary>Returns how many steps the wheel has turned since the last frame. Raylib may miss some of them, but the operating system reports all.</summary>
     float ReadWheel()
     {
         float seen = -Raylib.GetMouseWheelMove(), heard = 0;
@@ -114,7 +114,7 @@ sealed unsafe class Mouse
         else if (OperatingSystem.IsWindows())
             heard = WindowsButton.TakeWheel();
         float ahead = _wheelAhead + seen - heard;
-        bool hasMissed = ahead * heard < 0;     // raylib has missed steps if its total is behind that of the operating system
+        bool hasMissed = ahead * heard < 0;     // the operating system has reported more steps than raylib
         _wheelAhead = hasMissed ? 0 : ahead;
         return hasMissed ? seen - ahead : seen;
     }

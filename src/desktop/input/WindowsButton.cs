@@ -1,4 +1,4 @@
-// Reads the messages that Windows sends to the game's window before raylib gets them: mouse button, wheel, end of the session.
+// Reads the messages that Windows sends to the game's window before raylib gets them: clicks, the wheel, and that the user logs off.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -24,7 +24,7 @@ static unsafe partial class WindowsButton
     /// <summary>Called when the user logs off or shuts down. Windows may end the program as soon as this returns.</summary>
     public static Action? SessionEnding { get; set; }
 
-    /// <summary>Begins to report clicks, the wheel and the end of the session. Must be called on the thread that has opened the window.</summary>
+    /// <summary>Begins to read the messages that a window gets. Must be called on the thread that has opened the window.</summary>
     public static void Listen(nint window, ConcurrentQueue<ButtonEvent> heard)
     {
         _heard = heard;

@@ -108,7 +108,7 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors of this class's own connection, which would otherwise end the program. One occurs if a window has just closed.</summary>
+    /// <summary>Ignores errors on this class's connection to the X server. Otherwise the program would end if a window has just closed.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 

@@ -1,4 +1,4 @@
-// The lightings of places. Each has its own sky, which takes long to paint.
+// The lightings of places, such as docks-evening. Each has its own sky, which takes long to paint.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -50,7 +50,7 @@ sealed partial class DrawListBuilder
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
         : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
-    /// <summary>Removes lightings that are not needed, because the sky of each takes 11 MB of graphics memory.</summary>
+    /// <summary>Removes lightings that are no longer needed. The sky of each takes 11 MB in the memory of the graphics card.</summary>
     void ForgetLights(PlaceList list)
     {
         string?[] needed = [Studio, list.Light?.Light, list.FormerLight?.Light, list.Biome?.Light, list.Biome?.Sky,

@@ -10,10 +10,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Largest distance from the camera to the centre of the circle in which shadows are drawn, as a fraction of Place.UsualShadows.</summary>
+    /// <summary>Largest distance from the camera to <see cref="_shadowMiddle"/>, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>Length of the steps in which the circle with shadows follows the camera, as a fraction of its radius.</summary>
+    /// <summary>Least distance that <see cref="_shadowMiddle"/> moves, as a fraction of the circle's radius. After a move, the shadows are redrawn.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Reads the only visible place, such as the one on a loading screen. The dust in its air moves even if the game is paused.</summary>
+    /// <summary>Reads a place that hides all others, such as the one on a loading screen. The dust in its air moves even if the game is paused.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -201,7 +201,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     void ReadBiome(BiomeLight biome)
     {
-        const float shares = 3;                     // at three times the distance in FogReach.Y, the fog has 95 % of its highest density
+        const float shares = 3;                     // with this value, the fog has 95 % of its highest density at FogEnd
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
         DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);
@@ -342,7 +342,7 @@ sealed partial class DrawListBuilder : IDisposable
         return model;
     }
 
-    /// <summary>Adds a model to the masks, or to the models with a fixed drawing order. Masks and masked models have no shadow.</summary>
+    /// <summary>Adds a model to the Masks or the Layers of the draw list. Masks, and models that are seen through them, have no shadow.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;

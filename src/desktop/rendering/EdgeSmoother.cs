@@ -7,7 +7,7 @@ namespace Korvel.Desktop;
 sealed unsafe class EdgeSmoother : IDisposable
 {
     readonly GpuProgram _program = new("smooth");
-    readonly uint _noVertices = Rlgl.LoadVertexArray();        // empty, because the shader calculates the corners
+    readonly uint _noVertices = Rlgl.LoadVertexArray();        // empty, because the shader calculates all positions itself
     Target? _smooth;
 
     /// <summary>Returns a copy with smooth edges. The copy is valid until the next call.</summary>
@@ -34,10 +34,7 @@ sealed unsafe class EdgeSmoother : IDisposable
         return _smooth;
     }
 
-    /// <summary>
-    /// Compiles the shader for images whose width and height are powers of two, so that it is ready before
-    /// a fight. Without a graphics card, the driver has a separate version of the shader for such images.
-    /// </summary>
+    /// <summary>Compiles the shader again for images of sizes such as 256 or 512, because some drivers have a separate version for them.</summary>
     public void Rehearse()
     {
         using var picture = new Target(new(8), 0);

@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // without a graphics card, places are drawn only with _keptIndices: the triangles that the sieve has found visible
+            yield break;                // a place with a sieve is drawn only with _keptIndices, which DrawKept fills in each frame
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -113,7 +113,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     public static Parts OfPlace(Mesh mesh, Cell[] cells)
     {
-        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // only without a graphics card, places have cells in two forms
+        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // Near and Far are only for computers without a graphics card
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 
@@ -145,7 +145,7 @@ sealed unsafe class GpuMesh : IDisposable
         Drawn += Triangles;
     }
 
-    /// <summary>Draws a figure without its invisible triangles.</summary>
+    /// <summary>Draws only the visible triangles of a figure or an object. This is for computers without a graphics card.</summary>
     /// <param name="size">Size of the framebuffer in pixels.</param>
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, ReadOnlySpan<Matrix4x4> bones)
     {
@@ -275,7 +275,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Appends the triangles of one square of the ground to the sorted indices, and returns the cell that they form.</summary>
+    /// <summary>Appends the triangles of one square of the ground to <paramref name="sorted"/>, and returns them as a cell.</summary>
     static Cell Take(List<uint> indices, Vertex[] vertices, List<uint> sorted)
     {
         var box = Box.Empty;

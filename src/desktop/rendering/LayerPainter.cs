@@ -1,4 +1,4 @@
-// Draws flat objects that lie in the same plane, in their fixed order. Each is moved a little further towards
+// Draws flat objects that lie in the same plane, sorted by SortingLayer and SortingOrder. Each is moved a little further towards
 // the camera, so that it covers the one before. Objects with a negative order are moved away from the camera instead.
 using Raylib_cs;
 
@@ -47,7 +47,7 @@ static unsafe class LayerPainter
         return layers != 0 ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
     }
 
-    /// <summary>Marks the masks of an object in the stencil buffer. Until the stencil test is switched off, only pixels inside the masks are drawn.</summary>
+    /// <summary>Limits drawing to the holes through which an object is visible, until the stencil test is switched off.</summary>
     static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, DrawList> draw)
     {
         Gl.Enable(Gl.StencilTest);

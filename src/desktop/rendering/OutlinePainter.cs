@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Prepares for marking a figure in the stencil buffer. For a silhouette, only the visible part is marked: the hidden part is painted.</summary>
+    /// <summary>Prepares for marking the pixels of a figure that get no color. For a silhouette, these are only the pixels that are visible.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
@@ -71,7 +71,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         Gl.ColorMask(0, 0, 0, 0);
     }
 
-    /// <summary>Prepares for painting all pixels that <see cref="Mark"/> has left unmarked.</summary>
+    /// <summary>Prepares for drawing the figure again in the color of the outline, but not on marked pixels.</summary>
     static void Paint(HighlightMode mode)
     {
         Gl.ColorMask(1, 1, 1, 1);
@@ -97,7 +97,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
                     model.Mesh.Draw();
                     continue;
                 }
-                // DrawSeen skips triangles that are smaller than a pixel, but in the thicker copy these may be visible. A huge size keeps all of them.
+                // DrawSeen skips triangles that are too small to see. In the thicker copy they are larger, so a huge size switches this test off.
                 var size = thickness > 0 ? _size * 1000 : _size;
                 model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, size, model.Bones);
             }

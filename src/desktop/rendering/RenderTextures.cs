@@ -8,7 +8,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>An empty image, for compiling shaders before they are needed.</summary>
+    /// <summary>An empty image. The interface draws it while a level loads, so that drawing the first real image does not delay the fight.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
@@ -66,7 +66,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         }
     }
 
-    /// <summary>Applies a new graphics quality, so that the view through a scope looks like the world around it.</summary>
+    /// <summary>Applies a new graphics quality to the images of all cameras except the main one.</summary>
     public void Renew()
     {
         if (_painter == null)
@@ -76,7 +76,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         former.Dispose();           // after creating the new painter, so that shaders that both use stay compiled
     }
 
-    /// <summary>Creates the texture of <see cref="Nothing"/>, and compiles the shaders that cameras may need in a fight.</summary>
+    /// <summary>Compiles the shaders that cameras may need in a fight, and creates the empty image <see cref="Nothing"/>.</summary>
     public void Rehearse()
     {
         if (!_drawn.ContainsKey(Nothing))

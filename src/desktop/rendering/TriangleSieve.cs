@@ -88,7 +88,7 @@ sealed class TriangleSieve
         }
     }
 
-    /// <summary>Tests eight triangles at once. Returns a bit for each that is outside the screen or does not cover the middle of any pixel.</summary>
+    /// <summary>Tests eight triangles at once. Returns a bit for each: 1 if it is outside the screen or does not cover the centre of any pixel.</summary>
     uint Missed(int at, in Matrix4x4 toScreen, Vector2 size)
     {
         var (ax, ay, aw) = Project(0, toScreen);
@@ -114,7 +114,7 @@ sealed class TriangleSieve
                 x * m.M14 + y * m.M24 + z * m.M34 + Vector256.Create(m.M44));
         }
 
-        // Whether triangles lie between the centres of two neighbouring pixels, which are at n + 0.5.
+        // Whether triangles lie between the centres of two neighbouring pixels. The centre of pixel n is at n + 0.5.
         static Vector256<float> IsBetween(Vector256<float> a, Vector256<float> b, Vector256<float> c, float size)
         {
             var middle = Vector256.Create(size / 2 - 0.5f);

@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows of a frame. Call it only if another camera needs them first; otherwise, Draw calls it.</summary>
+    /// <summary>Draws the shadows of a frame. Draw calls this, unless the images of other cameras have already needed the shadows.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;

@@ -32,7 +32,7 @@ sealed class Mixer
     /// <summary>Frequency in Hz above which sounds are muffled in slow motion.</summary>
     const float DullBorder = 700;
 
-    /// <summary>Volume of other sounds, from 0 to 1, at which music is at its quietest.</summary>
+    /// <summary>Volume from 0 to 1. While other sounds are at least this loud, music is at its quietest.</summary>
     const float Loud = 0.35f;
 
     sealed class Voice
@@ -169,7 +169,7 @@ sealed class Mixer
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // An exponential fade is 95 % done after three times its time constant.
+        // LoopFade is divided by 3, because an exponential fade needs three time constants for 95 % of the change.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
@@ -201,7 +201,7 @@ sealed class Mixer
         }
     }
 
-    /// <summary>Returns the sample at which a loop has to start. Loops of the same length are layers of the same music, so they must play in step.</summary>
+    /// <summary>Returns the sample at which a new loop starts. Loops of the same length belong to the same music, so they must play in step.</summary>
     double StartInStep(Voice joining)
     {
         foreach (var voice in _voices)

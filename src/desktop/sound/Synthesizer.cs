@@ -22,7 +22,7 @@ static class Synthesizer
     /// <summary>Must be increased when new code makes a different sound from the same recipe, so that old files in the cache are ignored.</summary>
     public const string Version = "2";
 
-    /// <summary>Samples after which values that change slowly are calculated again.</summary>
+    /// <summary>Number of samples between two calculations of values that change slowly.</summary>
     const int Block = 16;
 
     /// <summary>Volume below which a note cannot be heard any more.</summary>
@@ -101,7 +101,7 @@ static class Synthesizer
         return (start, samples);
     }
 
-    /// <summary>Returns the seconds until the layer of a note can no longer be heard.</summary>
+    /// <summary>Returns the seconds for which one layer of an instrument can be heard.</summary>
     static float LengthOf(Layer layer, float held)
     {
         float fallen = layer.Fall > 0 ? layer.Attack + layer.Fall * 7 : float.MaxValue;

@@ -153,7 +153,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // The outline's width, as a difference between pixel values (0 to 1) in the texture with the letters.
+        // Width of the outline in the unit of the letters' texture: 1 is the difference between black and white.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)
@@ -302,7 +302,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // added last, because an element that covers the screen removes those added before it
+            Picture(RenderTextures.Nothing, 0, 0);          // only compiles shaders; added last, so that HideAll does not remove it
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);

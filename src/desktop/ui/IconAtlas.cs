@@ -21,7 +21,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>Sizes in content/icons.txt are heights in pixels. Above this value, they are widths, and the icon is drawn with twice the resolution.</summary>
+    /// <summary>Icons with a greater size in content/icons.txt are drawn with twice the resolution. Their size is a width in pixels, not a height.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -157,7 +157,7 @@ sealed class IconAtlas : IDisposable
 
     IEnumerable<bool> Take(Atlas kept)
     {
-        // Reserving memory for such a large texture takes long, so the game's scene is loaded first.
+        // Waits for the game's scene, because reserving memory for the large texture would delay it.
         while (Loader.Instance.IsAlive() && G.ECS == null)
             yield return true;
         for (int i = 0; i < kept.Names.Length; i++)

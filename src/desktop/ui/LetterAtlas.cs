@@ -14,12 +14,12 @@ readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, fl
 sealed class LetterAtlas
 {
     const int LineHeight = 72;      // pixels of the texture
-    const int Margin = 12;          // empty pixels around each letter; the texture contains distances up to this value
-    const int Fine = 4;             // letters are first drawn larger by this factor, so that the distances are exact
-    const int Spread = 3;           // pixels of the larger letter by which its strokes are widened on each side
+    const int Margin = 12;          // pixels around each letter, for its outline and its soft shadow
+    const int Fine = 4;             // distances are measured in a letter that is larger by this factor, which is more exact
+    const int Spread = 3;           // pixels of the larger letter that are added to the left and right of its strokes
     const int Size = 2048;
 
-    /// <summary>The largest distance from the outline of a letter that the texture contains, relative to the height of the line.</summary>
+    /// <summary>Distance from the outline of a letter at which the texture is completely black or white, relative to the height of the line.</summary>
     public const float Reach = (float)Margin / LineHeight;
 
     readonly Letter[] _letters = new Letter[0x2300];
@@ -118,7 +118,7 @@ sealed class LetterAtlas
     }
 
     /// <summary>
-    /// Returns the squared distance from each pixel to the nearest pixel with ink, or without ink if wanted is false.
+    /// Returns for each pixel the squared distance to the nearest pixel whose ink equals <paramref name="wanted"/>.
     /// Works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
     /// </summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)
