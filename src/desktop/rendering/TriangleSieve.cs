@@ -54,14 +54,14 @@ sealed class TriangleSieve
             _corners[corner * 3 + axis][triangle] = position[axis];
     }
 
-    /// <summary>The vertex numbers of all triangles that were not skipped, three for each.</summary>
+    /// <summary>The vertex indices of all triangles that were not skipped, three for each.</summary>
     public ReadOnlySpan<uint> Kept => _kept.AsSpan(0, _count);
 
     public void Begin() => _count = 0;
 
     /// <summary>Tests some triangles of the mesh, and adds the visible ones to <see cref="Kept"/>.</summary>
-    /// <param name="first">Where the first triangle begins in the mesh's list of vertex numbers.</param>
-    /// <param name="count">Number of vertex numbers to read: three for each triangle.</param>
+    /// <param name="first">Where the first triangle begins in the mesh's vertex indices.</param>
+    /// <param name="count">Three for each triangle that is tested.</param>
     /// <param name="eye">Position of the camera, relative to the mesh.</param>
     /// <param name="toScreen">Converts positions relative to the mesh into positions on the screen.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>
