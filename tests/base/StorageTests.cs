@@ -104,7 +104,7 @@ public sealed class StorageTests : IDisposable
     {
         Storage first = new(_root), second = new(_root);
         if (!OperatingSystem.IsWindows())
-            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // a broken link does not mean that a game is running
+            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // a broken link in place of the file that reserves the folder: it is deleted
         Assert.True(first.TryClaim() && first.TryClaim());
         Assert.False(second.TryClaim());
         second.Preferences.SetInt("a", 1);
@@ -165,7 +165,7 @@ public sealed class StorageTests : IDisposable
         try
         {
             var storage = new Storage(_root);
-            if (!OperatingSystem.IsWindows())       // a pipe instead of the file: to open it for writing would freeze the game until somebody reads it
+            if (!OperatingSystem.IsWindows())       // a pipe with the name of the log file: opening it would freeze the game, so it has to be replaced
                 Process.Start("mkfifo", [storage.LogFile]).WaitForExit();
             using (new LogFile(storage))
             {

@@ -40,7 +40,7 @@ public class DesignDataTests
         Assert.Equal([EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.MELEE_WEAPON], pistol.equipment_slot);
         Assert.Equal("@weapons/pistol".ToCrc32(), pistol.id);
         Assert.Equal(166039439u, pistol.upgrade_resource);
-        Assert.Equal((2.5f, 1f), (pistol.add_transform.t.y, pistol.add_transform.s.x));    // a field that is not written has its default
+        Assert.Equal((2.5f, 1f), (pistol.add_transform.t.y, pistol.add_transform.s.x));    // the file sets no scale (s), so it is 1
         Assert.Equal((8, 0.35f), (pistol.tech_stats.magazine, pistol.feedback_power));
         Assert.Equal([18, 20], pistol.level_stats.Select(row => row.damage_min));
         Assert.Equal("@stocks/money", configs.Get<ProtoStock>(166039439).strid);

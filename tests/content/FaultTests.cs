@@ -267,7 +267,7 @@ public class FaultTests
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];
 
-    /// <summary>Files without mistakes, to which the wrong ones refer.</summary>
+    /// <summary>Correct files, to which the files with mistakes refer.</summary>
     static readonly (string File, string Text)[] Others =
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),

@@ -5,15 +5,14 @@ namespace Korvel.Content.Quill.Tests;
 
 /// <summary>
 /// Runs a script directly from its syntax tree, without compiling it. Tests compare the result with that of the compiled script.
-/// Each part of a script is an iterator that yields when the script waits. To stop the script, dispose its iterator: that runs the
-/// finally blocks, and with them the script's deferred code.
+/// A running script is an iterator that yields when the script waits. Disposing the iterator stops the script and runs its deferred code.
 /// </summary>
 sealed class PlainInterpreter
 {
     /// <summary>Why the rest of a block is skipped.</summary>
     enum Exit { None, Break, Continue, Return }
 
-    /// <summary>Contains the value of a variable. All functions that use the variable share its cell.</summary>
+    /// <summary>The storage of one variable. All functions that use the variable share it.</summary>
     public sealed class Cell
     {
         public object Value = 0.0;
@@ -222,7 +221,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether break or return has ended a loop. Must be called after each round.</summary>
+    /// <summary>Whether break or return has ended a loop. Must be called after each iteration.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)

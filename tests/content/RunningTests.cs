@@ -127,8 +127,8 @@ public class RunningTests
     }
 
     /// <summary>
-    /// Runs each program twice: compiled, and with a simple interpreter. Both have to write the same log, even if the program is
-    /// stopped early. Afterwards, the virtual machine must have all its objects back.
+    /// Runs each program compiled and with a simple interpreter. Both have to write the same log, even if the program is stopped early.
+    /// Running it again must not leave more objects of the virtual machine in use.
     /// </summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
@@ -151,7 +151,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Runs the programs of the test above, but with an error whenever they log certain numbers.</summary>
+    /// <summary>Runs the programs of the test above, but logging 3, 8, 13 and so on throws an error.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

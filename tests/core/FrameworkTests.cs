@@ -64,7 +64,7 @@ public sealed class FrameworkTests : IDisposable
 
     public void Dispose() => _host.Dispose();
 
-    /// <summary>Returns the template of a window as large as the screen. Enter presses its main button. A second one, "Later", is hidden at first.</summary>
+    /// <summary>Returns the template of a full-screen window with two main buttons. The second one, "Later", is hidden at first.</summary>
     static string Card(string name, int height) => $$$"""
         rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
         components: [{Panel: {IsTarget: true}}, {{{name}}}]

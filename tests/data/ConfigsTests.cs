@@ -37,7 +37,8 @@ public class ConfigsTests
         Assert.Null(store.Find<ConfLevel>("@levels/one"));
     }
 
-    /// <summary>The values are the second entry of a bundle, after a valid one. "name" is the hash of the record's name.</summary>
+    /// <summary>Each case is a damaged entry, which follows a valid one in the bundle.</summary>
+    /// <param name="name">Hash of the record's name.</param>
     [Theory]
     [InlineData("Unknown format: 4", 4, 2, 0, 0, 1)]
     [InlineData("0 id", 0, 0, 0, 0, 1)]
@@ -89,7 +90,7 @@ public class ConfigsTests
                     table.SetI32(entry[i]);
                 else
                     table.SetU32((uint)entry[i]);
-            table.SetNil();     // a value that a later version has added, and that this one has to skip
+            table.SetNil();     // an additional value, as a later version of the game might write it; the reader has to skip it
             table.PopStruct();
         }
         table.PopArray();

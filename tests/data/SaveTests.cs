@@ -145,7 +145,7 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>Saves again and again until the program is killed. The test above starts this program a second time for that.</summary>
+    /// <summary>Saves again and again until the process is killed. Does nothing, except in the process that the test above starts.</summary>
     [ModuleInitializer]
     internal static void SaveWithoutEnd()
     {

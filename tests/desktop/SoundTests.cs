@@ -67,7 +67,7 @@ public sealed class SoundTests
         After(0.1f);
         After(0.4f);
         Play(this, Tone(1000, 1000));
-        Assert.InRange(After(0.12f).Left, 0.02f, 0.06f);            // normally, the sound would have ended after 0.1 s
+        Assert.InRange(After(0.12f).Left, 0.02f, 0.06f);            // at normal speed, the sound would have ended after 0.1 s
         After(0.1f);
         Play(this, new([[.. Enumerable.Range(0, Rate / 5).Select(i => (short)(i / 2 % 2 == 0 ? 1000 : -1000))]]));
         Assert.InRange(After(0.03f).Left, -0.01f, 0.01f);

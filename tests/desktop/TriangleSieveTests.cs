@@ -35,7 +35,7 @@ public sealed class TriangleSieveTests
         Assert.Empty(Sieve([triangle], isTurned: true));
     }
 
-    /// <summary>Returns the indices of the triangles that the sieve keeps.</summary>
+    /// <summary>Returns the indices of the triangles that a TriangleSieve does not remove.</summary>
     /// <param name="isTurned">True to let all triangles face away from the camera.</param>
     static HashSet<int> Sieve(Vector3[][] triangles, bool isTurned = false)
     {

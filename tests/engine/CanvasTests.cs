@@ -76,7 +76,7 @@ public class CanvasTests
             host.Step(0.15f);
         }
         host.Step(0.3f);
-        Click();                                    // after a pause, the player really means a second tap
+        Click();                                    // after a pause, a tap counts again
         host.Step(0.02f);
         Assert.Equal(expected, clicks);
     }

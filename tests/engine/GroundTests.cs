@@ -10,7 +10,7 @@ public class GroundTests
     [InlineData(28, "floor 0 0  4 4", "floor 2 2  4 4")]                        // they overlap at a corner
     [InlineData(36, "floor 0 0  2 2", "floor 0 0  6 6")]                        // the second surrounds the first
     [InlineData(24, "floor 0 0  2 4", "floor 0 0  6 2", "floor 0 0  6 4")]      // the third surrounds the others, which form a cross
-    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // the second lies higher, so both are complete
+    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // the second lies higher, so both are drawn completely
     [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // only the third of the small floors lies outside the large one
     public void Overlapping_floors_are_drawn_only_once(float area, params string[] lines)
     {

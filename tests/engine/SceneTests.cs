@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Engine.Tests;
 
-/// <summary>Runs one of the Deeds in OnCreated, and counts the calls of OnUpdate.</summary>
+/// <summary>Runs the action that a test has stored under the name Deed, and counts its updates.</summary>
 public sealed class Actor : Component
 {
     public static readonly Dictionary<string, Action<Actor>> Deeds = [];
@@ -45,7 +45,7 @@ public class SceneTests
         var yard = Scenes.Load("Yard");
         host.Step(0.02f);
         string[] awake = [.. Enumerable.Range(0, 20).SelectMany(group => new[] { $"g{group}", $"g{group}.0", $"g{group}.1", $"g{group}.2" })];
-        // All objects are created before one of them is updated.
+        // All objects are created before the first update.
         Assert.Equal(
             [.. awake.SelectMany(name => new[] { $"{name} created", $"{name} enabled" }), .. awake.Select(name => $"{name} first"),
                 .. awake.Select(name => $"{name} update"), .. awake.Select(name => $"{name} late")], Take());
@@ -67,7 +67,7 @@ public class SceneTests
         EngineObject.Persist(kept);
         Take();
 
-        // The scene exists until the next frame. An object that leaves its parent before that is destroyed with the scene, too.
+        // The scene is destroyed in the next frame, together with objects that have left their parent in the meantime.
         var unloading = Scenes.Unload(yard.Scene);
         var orphan = group.Transform.GetChild(1);
         orphan.SetParent(null);
@@ -131,7 +131,7 @@ public class SceneTests
         Assert.Null(group.GetComponent<Actor>());
         host.Step(0.02f);
         Assert.Contains("on purpose", Assert.Single(host.Errors));
-        Assert.Equal(1, group.Transform.GetChild(0).GetComponent<Actor>()!.Updates);     // it failed when it was created, but is updated nevertheless
+        Assert.Equal(1, group.Transform.GetChild(0).GetComponent<Actor>()!.Updates);     // a component is updated even if its OnCreated has failed
     }
 
     [Fact]
@@ -147,7 +147,7 @@ public class SceneTests
         };
         for (int i = 0; i < 55; i++)
             host.Step(0.02f);
-        // Each entry ends with the number of its frame. What begins to wait in frame 1 continues in frame 2 at the earliest.
+        // Each entry ends with the number of its frame. A routine or task that waits continues in the next frame at the earliest.
         Assert.Equal(["outer 1", "task 1", "task 2", "null 2", "inner 4", "after inner 4", "second 54"], log);
         Assert.Empty(host.Errors);
 

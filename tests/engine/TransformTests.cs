@@ -100,7 +100,7 @@ public class TransformTests
         Near(-Vector3.UnitZ, subject.Forward);
         subject.LocalEuler = new(0, -90, 0);
         Near(new(0, 270, 0), subject.LocalEuler);
-        subject.Rotation = default;                         // in scripts, all values of a new rotation are 0
+        subject.Rotation = default;                         // a new rotation in a script contains only zeros, and has to mean "not rotated"
         Near(new(1, 2, 3), subject.ToWorldDirection(new(1, 2, 3)));
         Assert.Empty(_host.Errors);
     }

@@ -173,7 +173,7 @@ public class WorldTests
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        long least = long.MaxValue;                             // bytes of the best wave, because shared lists still grow in some waves
+        long least = long.MaxValue;                             // the lowest number of bytes that a wave allocates; in some waves, shared lists still grow
         for (int wave = 0; wave < 8; wave++)
         {
             var limbs = new List<RigidBody>();
@@ -230,19 +230,19 @@ public class WorldTests
         Assert.True(NavMesh.Current.FindPath(from, to, path));
         Assert.True(path.Count > 2);
 
-        // Between these two walls there is no room to walk around the person, so the path leads straight on.
+        // These two walls leave no room beside the person, so the path leads straight through the person.
         NavMesh.Current.Add("walls", new(new(-30.6f, 5), new(30, 0.5f), 0));
         NavMesh.Current.Add("walls", new(new(30.6f, 5), new(30, 0.5f), 0));
         Assert.True(NavMesh.Current.FindPath(from, to, path));
         Assert.Equal([from, to], path);
 
-        // On the floor above, neither the person nor the walls are in the way.
+        // People and walls on the ground floor do not affect paths on the floor above.
         Vector3 up = new(0, 3, 0);
         NavMesh.Current.Add("a wall", new(new(0, 5), new(0.7f, 0.5f), 0));
         Assert.True(NavMesh.Current.FindPath(from + up, to + up, path));
         Assert.Equal(2, path.Count);
 
-        // Together with the other walls, these enclose the start. The path ends in front of them.
+        // Three more walls close off the destination, so the path ends in front of the walls.
         NavMesh.Current.Add("walls", new(new(-60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(60, 20), new(0.5f, 30), 0));
         NavMesh.Current.Add("walls", new(new(0, 49), new(60, 0.5f), 0));

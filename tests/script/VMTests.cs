@@ -3,7 +3,7 @@ namespace quill.Tests;
 /// <summary>Tests each kind of instruction with bytecode that is written by hand.</summary>
 public class VMTests
 {
-    /// <summary>Runs the function F twice and returns its results with their types. Fails if the virtual machine does not get back all its objects.</summary>
+    /// <summary>Runs the function F twice and returns its results with their types. Fails if a run leaves objects of the virtual machine in use.</summary>
     static string Run(Assembler code, params ReadOnlySpan<Func<VM, Val>> arguments)
     {
         var vm = code.Load();
@@ -103,7 +103,7 @@ public class VMTests
     [InlineData(false, false, false, "int:2 bool:0 bool:0")]
     public void Short_circuit_conditions_work_in_jumps_and_as_values(bool a, bool b, bool c, string expected)
     {
-        // The code of: if (a && b || c) 1 else 2; then a || b, and a && b, as values.
+        // The bytecode of three expressions: a && b || c ? 1 : 2, then a || b, then a && b.
         var code = Function(3);
         Push(code, a);
         code.Set(0);

@@ -149,7 +149,7 @@ public sealed class CameraController : Component
             other.camera!.Object.SetActive(false);
         if (_inLevelCamera?.camera.IsAlive() == true)
             _inLevelCamera.camera.Object.SetActive(false);
-        _inLevelCamera = _cameras.Contains(item) ? null : item;     // remembered, because the loop above cannot deactivate a camera of the level
+        _inLevelCamera = _cameras.Contains(item) ? null : item;     // a camera of the level is not in _cameras, so the loop above would not deactivate it
         item.camera!.Object.SetActive(true);
         ActiveCamera = item;
     }

@@ -76,7 +76,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
 
     public override void SyncCameraProperty(float widthOrHeight)
     {
-        float horizontal = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio);     // the inverse ratio makes the method convert from vertical to horizontal
+        float horizontal = CalculateVerticalFov(_defaultFov, 1 / DefaultRatio);     // with the inverse ratio, the method returns the horizontal angle
         float withSameWidth = CalculateVerticalFov(horizontal, Camera.Aspect);
         View = Maths.Lerp(withSameWidth, _defaultFov, widthOrHeight);
     }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Hides and shows all windows with the space bar, for recording videos. It is disabled: it removes itself as soon as it is created.</summary>
+/// <summary>Hides and shows all windows with the space bar, for recording videos. Not in use: OnCreated removes the component.</summary>
 public sealed class CreativeHotkeys : Component
 {
     readonly List<Window> _windows = new(10);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>An entry in a list of languages, with name and flag. In its template, the label contains the name of the text to show.</summary>
+/// <summary>An entry in a list of languages, with name and flag.</summary>
 public sealed class LanguageItem : Component
 {
     const string FlagTerm = "FlagSprite";
@@ -24,7 +24,7 @@ public sealed class LanguageItem : Component
 
     protected override void OnFirstRun()
     {
-        term = text.Text;
+        term = text.Text;       // in the template, the label contains the term instead of its translation
         SetTextFromTerm(term);
     }
 }

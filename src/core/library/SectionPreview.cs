@@ -10,7 +10,7 @@ public abstract class BaseShopSectionPreview : Component
     public abstract void Hide(bool skipAnimation = true);
 }
 
-/// <summary>An empty preview, for sections of the shop that show none.</summary>
+/// <summary>A preview that shows nothing.</summary>
 public sealed class SectionPreview : BaseShopSectionPreview
 {
     public override bool IsActive => false;

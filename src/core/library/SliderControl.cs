@@ -50,7 +50,7 @@ public sealed class SliderControl : Component
 
     public SliderItem? GetButtonFromState(uint state) => _itemsDictionary.GetValueOrDefault(state);
 
-    /// <summary>Returns the state of an item, or 0 if the item is not part of this control.</summary>
+    /// <summary>Returns the state that an item stands for, or 0 if the item is not part of this control.</summary>
     public uint GetStateFromButton(SliderItem item) => _itemsDictionary.FirstOrDefault(pair => pair.Value == item).Key;
 
     public SliderItem GetItem(int index) => _itemsDictionary.GetAt(index).Value;
@@ -146,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Fits the line and the slider to the markers. This has to wait for one frame, because the layout has not placed the markers yet.</summary>
+    /// <summary>Makes the line and the slider as wide as the row of circles. Waits for a frame, because the layout has to place the circles first.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

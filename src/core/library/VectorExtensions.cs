@@ -25,10 +25,10 @@ public static class VectorExtensions
 
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
-    /// <summary>Normalizes X and Z. In the result they are X and Y, and Z is 0.</summary>
+    /// <summary>Returns the vector (X, Z, 0) with length 1.</summary>
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();
 
-    /// <summary>Normalizes Y and Z. In the result they are X and Y, and Z is 0.</summary>
+    /// <summary>Returns the vector (Y, Z, 0) with length 1.</summary>
     public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
     /// <summary>Rotates a vector by three angles: first around Z, then X, then Y.</summary>

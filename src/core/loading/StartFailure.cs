@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Thrown if the game cannot start for a reason that the player can remove, such as a full disk.</summary>
+/// <summary>Thrown if the game cannot start for a reason that the player can fix, such as a full disk.</summary>
 /// <param name="term">Name of the text that explains the reason. {FOLDER} in that text is replaced by the folder.</param>
 public sealed class StartRefusal(string term, Exception? inner = null, string folder = "")
     : Exception(Localization.Translate(term, new Dictionary<string, string> { ["FOLDER"] = folder }), inner)

@@ -9,7 +9,7 @@ public sealed class NetTime : LazySingleton<NetTime>
 
     TimeSpan _timeDelta;
 
-    /// <summary>Whether the clock has been corrected since the player last left the game.</summary>
+    /// <summary>Whether the clock is corrected. False after the player has switched to another program, until the server answers again.</summary>
     public Watched<bool> IsAvailable { get; } = new(false);
 
     public DateTime Time => DateTime.Now + _timeDelta;

@@ -8,7 +8,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float BaseTimeScale { get; private set; } = 1;
 
-    /// <summary>Seconds since the last frame. The base scale counts twice, because Clock.DeltaTime already contains it.</summary>
+    /// <summary>Seconds since the last frame, scaled. BaseTimeScale counts twice, because Clock.DeltaTime already contains it.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;
@@ -17,7 +17,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float FixedUnscaledDeltaTime => Clock.PhysicsStep * BaseTimeScale;
 
-    /// <summary>Whether the game is paused, for example behind a window. A speed that is set during the pause takes effect afterwards.</summary>
+    /// <summary>Whether the game is paused. A speed that is set during the pause takes effect afterwards.</summary>
     public bool IsStopped
     {
         get => _isStopped;

@@ -12,7 +12,7 @@ public class AnchorToTarget : Component
 
     [Authored] protected UpdateMode _updateMode;
 
-    /// <summary>Offset on the canvas, which is added to the position of the target there.</summary>
+    /// <summary>Distance on the canvas from the target to the element.</summary>
     [Authored] protected Vector3 _anchorOffset;
 
     /// <summary>Metres from the target to the point that the element follows, along the target's own axes.</summary>

@@ -20,7 +20,7 @@ public sealed class WindowAnimationSettings : Component
     /// <summary>The part of the window that slides, or null for the whole window.</summary>
     [Authored] RectTransform? _card;
 
-    /// <summary>Position of the window, or of its card, while no animation is running. Null before the first animation.</summary>
+    /// <summary>Position of the sliding part while no animation is running. Null before the first animation.</summary>
     Vector2? _rest;
 
     public AnimationType OpenAnimation => openAnimation;

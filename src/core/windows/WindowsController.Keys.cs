@@ -27,7 +27,8 @@ public sealed partial class WindowsController
         return false;
     }
 
-    /// <summary>Presses the chosen button of the topmost window that has one. Buttons that are covered by another window cannot be pressed.</summary>
+    /// <summary>Searches the visible windows from front to back for a button that is not covered, and presses it.</summary>
+    /// <param name="choose">Returns the button of a window that the key may press, or null.</param>
     void PressTopmost(Func<Window, Button?> choose)
     {
         for (int i = _visibleWindows.Count - 1; i >= 0; i--)
