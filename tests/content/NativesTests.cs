@@ -81,7 +81,7 @@ public partial class NativesTests
         return null;
     }
 
-    /// <summary>Whether a C# type can stand for a script type, such as "int" or "ecs.Entity".</summary>
+    /// <param name="name">A type in natives.txt, such as "int".</param>
     static bool Matches(string name, Type type)
     {
         if (type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)))
@@ -186,7 +186,7 @@ public partial class NativesTests
         var fiber = vm.Start(address, default, entity.ToVal(vm));
         for (int i = 0; i < 200; i++)
             vm.Tick(fiber);
-        // Only the round with the fewest allocated bytes counts, because a garbage collection for another test can add some.
+        // Tests that run at the same time can disturb the measurement, so only the lowest of several results counts.
         long least = long.MaxValue;
         for (int round = 0; round < 5; round++)
         {

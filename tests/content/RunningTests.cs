@@ -128,7 +128,7 @@ public class RunningTests
 
     /// <summary>
     /// Runs each program compiled and with a simple interpreter. Both have to write the same log, even if the program is stopped early.
-    /// Running it again must not leave more objects of the virtual machine in use.
+    /// A second run must not leave more objects of the virtual machine in use.
     /// </summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
@@ -151,7 +151,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Runs the programs of the test above, but logging 3, 8, 13 and so on throws an error.</summary>
+    /// <summary>Runs the programs of the test above. Here, they fail when they log 3, 8, 13 and so on.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

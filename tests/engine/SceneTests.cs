@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Engine.Tests;
 
-/// <summary>Runs the action that a test has stored under the name Deed, and counts its updates.</summary>
+/// <summary>Runs an action of the test when it is created, and counts its updates.</summary>
 public sealed class Actor : Component
 {
     public static readonly Dictionary<string, Action<Actor>> Deeds = [];

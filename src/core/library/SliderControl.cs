@@ -81,7 +81,7 @@ public sealed class SliderControl : Component
 
     public float GetDesiredSliderValue() => GetActiveItemIndex() is >= 0 and var index ? index : _slider.Value;
 
-    /// <summary>Returns the item that is nearest to a value of the slider. Halfway between two items, it is the lower one.</summary>
+    /// <summary>Returns the item that is nearest to a value of the slider. Halfway between two items, returns the first of them.</summary>
     public SliderItem? GetDesiredActiveItemFromSliderValue(float value)
     {
         for (int i = 0; i < ItemsCount; i++)
@@ -146,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Makes the line and the slider as wide as the row of circles. Waits for a frame, because the layout has to place the circles first.</summary>
+    /// <summary>Sets the widths of the slider and its line in the next frame, after the layout has placed the circles.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

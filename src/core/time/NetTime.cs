@@ -9,7 +9,7 @@ public sealed class NetTime : LazySingleton<NetTime>
 
     TimeSpan _timeDelta;
 
-    /// <summary>Whether the clock is corrected. False after the player has switched to another program, until the server answers again.</summary>
+    /// <summary>Whether the web server has corrected the clock. Becomes false when the player switches to another program.</summary>
     public Watched<bool> IsAvailable { get; } = new(false);
 
     public DateTime Time => DateTime.Now + _timeDelta;
