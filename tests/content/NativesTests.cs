@@ -71,7 +71,7 @@ public partial class NativesTests
         Assert.Empty(wrong);
     }
 
-    /// <summary>Returns what scripts write before the functions of a C# type, such as "Window." or "". Returns null if scripts cannot use the type.</summary>
+    /// <summary>Returns the prefix that a C# type's functions have in scripts, such as "Window." or "". Returns null if scripts cannot use the type.</summary>
     static string? OwnerOf(Type type)
     {
         if (type.GetCustomAttribute<NativesAttribute>() is { } natives)

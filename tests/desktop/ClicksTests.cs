@@ -16,8 +16,8 @@ public class ClicksTests
     [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click after raylib
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
     [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame later
-    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player has moved the window, and not clicked in the game
-    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // the operating system reports nothing
+    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player moves the window by its title bar, so raylib reports nothing
+    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // only raylib reports the clicks
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {
         var heard = new ConcurrentQueue<ButtonEvent>();

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Engine.Tests;
 
-/// <summary>Runs an action of the test when it is created, and counts its updates.</summary>
+/// <summary>A component that runs an action of the test in OnCreated, and counts its updates.</summary>
 public sealed class Actor : Component
 {
     public static readonly Dictionary<string, Action<Actor>> Deeds = [];

@@ -9,7 +9,7 @@ public sealed class CamerasResolutionCorrector : Component
     /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
-    /// <summary>True if screens that are wider than the design show more at the sides. <see cref="_widthOrHeight"/> is then only for narrow screens.</summary>
+    /// <summary>True to show more at the sides on wide screens. <see cref="_widthOrHeight"/> then applies only to narrow screens.</summary>
     [Authored] bool _isWideOpen;
 
     Camera _camera = null!;
@@ -66,7 +66,7 @@ public abstract class BaseCameraCorrector : Component
     protected virtual void OnInit() { }
 }
 
-/// <summary>Changes the field of view, so that screens with another aspect ratio show the same width or height as the design.</summary>
+/// <summary>Changes the field of view, so that the same width or height of the world is visible on narrow and wide screens.</summary>
 public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;

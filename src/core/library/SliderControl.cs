@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lets the player choose one of up to three states, with a tap or by dragging a handle. The slider's values 0, 1 and 2 stand for them.</summary>
+/// <summary>Lets the player choose one of up to three states, with a tap or by dragging a handle. At the first state, the slider's value is 0.</summary>
 public sealed class SliderControl : Component
 {
     const int MostItems = 3;

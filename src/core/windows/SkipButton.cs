@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The button that skips a section of a window. The section shows and hides the button.</summary>
+/// <summary>The button with which the player skips the video for a larger reward.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;
