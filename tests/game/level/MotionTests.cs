@@ -105,9 +105,9 @@ public sealed class MotionTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // a full circle
-    [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // a quarter of the circle, straight ahead
-    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // a rectangle to the right, 1 m wide and 4 m long
+    [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // 0 degrees mean a full circle
+    [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // the quarter of the circle that is straight ahead
+    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // with a width, the area is a rectangle to the right
     [InlineData(0, 0, EnumParty.PLAYER, "")]
     public void An_area_finds_units_of_its_own_party_moves_with_its_object_and_can_forget_a_unit(float sector, float width, EnumParty party, string expected)
     {

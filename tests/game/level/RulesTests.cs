@@ -97,7 +97,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Theory]
-    [InlineData(10, 2.5f, 8)]       // damage of 2.5 is rounded to 2, and 3.5 to 4
+    [InlineData(10, 2.5f, 8)]       // halves are rounded to the even number: damage of 2.5 to 2, and 3.5 to 4
     [InlineData(10, 3.5f, 6)]
     [InlineData(5, 5.4f, 0)]
     [InlineData(5, 4.6f, 0)]
@@ -316,7 +316,7 @@ public sealed class RulesTests : IDisposable
 
         var unit = Unit(EnumParty.FRIEND, 10);
         unit.Set(stamina);
-        unit.Get<ecs.StaminaRestore>().per_sec = 30;       // 0.6 in a frame of 0.02 s
+        unit.Get<ecs.StaminaRestore>().per_sec = 30;       // 0.6 points in each frame of 0.02 seconds
         var systems = new SystemList(_level).Add(new ecs.StaminaRestoreSystem());
         systems.Init();
         uint[] seen = new uint[4];

@@ -140,7 +140,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.False(theirs.Has<ecs.OverridenDamage>() || theirs.Has<ecs.WeaponUIIndicators>());
     }
 
-    /// <summary>A booster for the player's own weapon may end while he uses a borrowed one.</summary>
+    /// <summary>A booster for the player's own weapon can end while he uses a weapon that he got from the level.</summary>
     [Fact]
     public void A_weapon_that_is_not_in_use_does_not_change_the_bullets_shown_for_a_borrowed_one()
     {
@@ -300,7 +300,7 @@ public sealed class UnitCreationTests : IDisposable
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;
-        var seen = Camera.Main!.Transform;          // the camera that follows a run starts where the main camera is
+        var seen = Camera.Main!.Transform;
         (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
         player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
         float widest = 0;

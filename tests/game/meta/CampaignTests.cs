@@ -23,7 +23,7 @@ public class CampaignTests
 
             var quest = G.Quests.GetQuest(Quest)!;
             var level = first.GetLevel(Level + 5)!;
-            level.StarOne = level.StarOne = true;             // the same star twice, which counts once
+            level.StarOne = level.StarOne = true;             // gives the player one star twice, but it has to count once
             first.GetLevel(Level)!.StarOne = true;          // this level is not on the map, so its stars do not count
             Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
             level.StarOne = false;
@@ -61,7 +61,7 @@ public class CampaignTests
         Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         var saved = Saved();
         saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
-        Load(saved);                                            // a saved 0 is ignored, because early versions saved 0 for every location
+        Load(saved);                                            // a saved boss 0 is ignored, because early versions saved it for every location
         Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
     }
 
@@ -97,7 +97,7 @@ public class CampaignTests
         var again = levels.GetLevel(Level + 4)!;
         again.StarTwo = true;
         G.TaskTracker.Track(again);
-        Assert.Equal((0u, true), (G.TaskTracker.StarTwoTask!.GetProgress(), G.TaskTracker.Held[1]));        // the star is won already, but the count begins again at 0
+        Assert.Equal((0u, true), (G.TaskTracker.StarTwoTask!.GetProgress(), G.TaskTracker.Held[1]));        // the player already has this star, but its task begins again at 0
         GameEventsService.MakeTaskEvent(EnumGoalsType.KILL_ENEMY, uint.MaxValue, 0);
         Assert.Equal((3u, false), (first.GetProgress(), first.IsFull));
     }

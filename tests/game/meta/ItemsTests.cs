@@ -50,7 +50,7 @@ public class ItemsTests
         Assert.Equal((276, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
-        pistol.SetCraftLevel(40);       // the tables have fewer rows, so their last rows count
+        pistol.SetCraftLevel(40);       // the tables end at a lower level, so the values of their last rows are used
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);
@@ -229,7 +229,7 @@ public class ItemsTests
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 stacks of 10 fit. One of them was sold to make room for another 10
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 200 fit into the inventory. 10 of them were sold to make room for 10 more
     }
 
     [Fact]

@@ -130,7 +130,7 @@ sealed class ModelHost : IDisposable
     public static string Text(DataGame data)
     {
         data.energy = default;
-        data.items.RemoveAll(item => item.amount == 0);     // used-up items are written, but not read
+        data.items.RemoveAll(item => item.amount == 0);     // the game saves items that are used up, but does not load them
         data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // the id of a currency changes when another currency is used up
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);

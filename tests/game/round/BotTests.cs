@@ -17,7 +17,7 @@ public class BotTests
         CompleteGameTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
         var bot = CheatsBotSection.Bot;
-        foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last, because they leave windows open
+        foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // "Win a level" comes last, because it leaves windows open
             bot.Tests.Add(new(test));
         driver.Press("CheatsWindow", "Menu/Bot/Speed");
         driver.Press("CheatsWindow", "Menu/Bot/Start");

@@ -92,7 +92,7 @@ public class CompleteGameTests
         Assert.Single(counter.Heard, "tenth");
     }
 
-    /// <summary>Counts script values and entities in the menu. The numbers grow if a level leaves something behind.</summary>
+    /// <summary>Counts script values and entities. If there are more of them after each level, the game does not release them.</summary>
     static string CountInMemory() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
@@ -258,7 +258,7 @@ public class CompleteGameTests
             if (GameDriver.State(GameDriver.Unit) == "cover")
                 driver.ComeOut();
             ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-            health.Current = MathF.Min(health.Current, 1);          // so that a single hit is enough: one enemy alone might need minutes
+            health.Current = MathF.Min(health.Current, 1);          // so that the next hit beats the player; otherwise this might take minutes
         });
         driver.Hide();
         driver.Until("the level is lost", 15, () => GameDriver.Sees("LoseWindow"));

@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Attacks on the cover wait while a level shows its goal in large letters. An operation shows no goal, so its attacks must not wait.</summary>
+    /// <summary>Attacks on the cover wait while a level announces its goal. If the player leaves at this moment, his next fight must not wait.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {
@@ -45,7 +45,7 @@ public class CoverAttackTests
         driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>While a yellow sign is shown, a player whose weapon fires on release stays out of cover. So the sign must end with the attack.</summary>
+    /// <summary>With some weapons, the player cannot go back into cover while a yellow sign is shown. So the sign must end with the attack.</summary>
     [Fact]
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {

@@ -66,7 +66,7 @@ public class FightTests
         Assert.True(Sound.IsPlaying("boat"));
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 3, static () => GameDriver.Sees("ReviveWindow"));
-        driver.Wait(3);                             // the boat lands meanwhile
+        driver.Wait(3);                             // until the boat with the player has reached the shore
         GameEventsService.MakeEvent("Revive_Accept");
         driver.Until("the player is in cover", 15, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
         driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
@@ -197,7 +197,7 @@ public class FightTests
         }
         for (float left = late; left > 0; left -= driver.Pace)
         {
-            enemy.Get<ecs.TRS>().tfm!.Position -= new Vector3(0, 1, 0);     // much faster than any enemy moves
+            enemy.Get<ecs.TRS>().tfm!.Position -= new Vector3(0, 1, 0);     // out of the crosshair
             driver.Step();
         }
         driver.Hide();
@@ -330,7 +330,7 @@ public class FightTests
     /// <summary>There is no offer of a second life here, because the player himself has not fallen.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
-    [InlineData(true, "WinWindow")]              // several bullets of one shot hit the captor, too
+    [InlineData(true, "WinWindow")]              // the third shot beats the captor, too
     public void Hitting_the_hostage_three_times_loses_the_level_unless_the_same_shot_frees_him(bool frees, string end)
     {
         using var driver = MeetHostage(out var captor, out var hostage);

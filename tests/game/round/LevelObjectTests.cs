@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test moves this enemy toward the player, where it only seems to stand below the load
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test puts this enemy 5 m in front of the load, which has to hit it, too
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -158,7 +158,7 @@ public class LevelObjectTests
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the sign is shown again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
-        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // the player aims at the sign itself
+        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // shoots at the point where the sign is shown
         var half = SceneObject.Find("LeftFloor")!.Transform;
         driver.Until("the balcony has fallen to the ground, or onto something there", 6, () => half.Position.Y < 1.3f);
         driver.Wait(1);
@@ -184,7 +184,7 @@ public class LevelObjectTests
         driver.Wait(5);
         driver.Hide();
         driver.Wait(0.5f);
-        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;                                            // the player leaves while the gun cools
+        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;                                            // the player leaves the gun before it has cooled
         driver.Until("the player has his own weapon again", 1, static () => Held != "@weapons/chain_gun");
         driver.Wait(0.5f);
     }
@@ -384,7 +384,7 @@ public class LevelObjectTests
     /// <summary>The level would never end if an enemy got up again after all enemies had fallen.</summary>
     [Theory]
     [InlineData(120)]
-    [InlineData(121)]                               // the last frame before the enemy would be up
+    [InlineData(121)]                               // the last frame before the medic revives the enemy
     [InlineData(122)]
     public void A_medic_who_falls_at_the_last_moment_revives_nobody(int frames)
     {
@@ -563,7 +563,7 @@ public class LevelObjectTests
         driver.Wait(0.1f);
         Assert.False(met.IsAlive && met.Get<ecs.Health>().IsAlive);
         var shots = GameDriver.Unit.Get<ecs.UnitStats>();
-        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // the star for accuracy counts this as a hit
+        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // for the star for accuracy, the rocket is one shot that has hit
     }
 
     [Fact]
@@ -617,7 +617,7 @@ public class LevelObjectTests
         Assert.InRange(storeys[1].Find("Gate")!.Position.Y, 3.5f, 3.7f);
     }
 
-    /// <summary>Bullets of a sniper rifle go through helmets, and those of a revolver through plates.</summary>
+    /// <summary>A sniper rifle shoots through helmets, and a revolver through the plates on the chest.</summary>
     [Theory]
     [InlineData("@weapons/rifle/tier_1", "Head", true)]
     [InlineData("@weapons/sniper_rifle/tier_1", "Head", false)]
@@ -684,7 +684,7 @@ public class LevelObjectTests
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // the load takes a third of the boss's health
+        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // the load that fell from the crane took a third of the boss's health
         driver.Until("the boss's men fight, too", 30, static () => GameDriver.Enemies.Count > 1, GameDriver.Heal);
         var man = GameDriver.Enemies.First(enemy => enemy != boss);
         GameDriver.Strike(man);
@@ -692,7 +692,7 @@ public class LevelObjectTests
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "stacker_level", fn = "stacker_level.Withdraw" }
             .Start(man.ToVal(G.VM), man.Get<ecs.CurrentCover>().Entity.ToVal(G.VM));
         driver.Wait(0.1f);
-        Assert.Equal("dead", GameDriver.State(man));        // a man who has fallen must not run when he is sent away
+        Assert.Equal("dead", GameDriver.State(man));        // Withdraw makes the boss's men run away, but a fallen man has to stay where he is
         boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("the boss has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 

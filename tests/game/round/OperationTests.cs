@@ -41,7 +41,7 @@ public class OperationTests
             closed = closed.Length > 0 ? closed : SavedRewardTests.CopyFolder(folder);
             driver.Hide();
             driver.Press("LevelPauseWindow", "Pause");
-            driver.Press("LevelPauseWindow", "Panel/Card/Map");          // no question comes first, because the operation is won
+            driver.Press("LevelPauseWindow", "Panel/Card/Map");          // leaves without a confirmation, because the operation is won
             driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);

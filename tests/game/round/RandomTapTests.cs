@@ -64,7 +64,7 @@ public class RandomTapTests
             changes += wealth.Money != now.Money ? 1 : 0;
             wealth = now;
             if (isVideo)
-                i--;                                    // this tap hit the video, not the menu
+                i--;                                    // this tap does not count, because it hit the video and not the menu
         }
         Assert.True(changes > 20, $"The coins have changed only {changes} times");
         Assert.Empty(((string[])["ChestsOpenWindow", "ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));

@@ -350,7 +350,7 @@ public class SavedRewardTests
         driver.Press("ChestsOpenWindow", "Claim");
     }
 
-    /// <summary>Fills the disk, then takes the folder away. The game has to go on, warn the player once, and save as soon as it can.</summary>
+    /// <summary>Fills the disk, then moves the saved game away. The game has to go on, warn once about each problem, and save as soon as it can.</summary>
     void FillDiskAndTakeItAway(GameDriver driver)
     {
         if (!File.Exists("/dev/full"))

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 public class EarlierGameTests
 {
     [Theory]
-    [InlineData("two-levels-of-the-town", 15, "@levels/yard_5", "Yard5")]            // the yard has got two more levels since
+    [InlineData("two-levels-of-the-town", 15, "@levels/yard_5", "Yard5")]            // yard_5 did not exist yet when this game was saved
     [InlineData("all-eleven-levels", 30, "@levels/yard_5", "Yard5")]
     public void Players_of_early_versions_keep_everything_and_continue_with_the_first_new_level(string game, int stars, string next, string scene)
     {

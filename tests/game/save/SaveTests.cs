@@ -157,7 +157,7 @@ public class SaveTests
         Assert.Equal("won", section.Text);
     }
 
-    /// <summary>In a fight the game does not wait for the disk, so the file can get lost. Then the older copy has to be intact.</summary>
+    /// <summary>During a fight, the game does not wait until its file is on the disk. If the file gets lost, the older copy has to be intact.</summary>
     [Fact]
     public void Saving_during_a_fight_does_not_change_the_copy()
     {
@@ -286,7 +286,7 @@ public class SaveTests
             Array.ForEach(sections, section => section.Save(written));
             written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // placeholders that the game adds for worn items
             if (Math.Abs(written.energy.last_time_of_give - before.energy.last_time_of_give) < TimeSpan.TicksPerSecond)
-                written.energy.last_time_of_give = before.energy.last_time_of_give;         // the difference comes from counting seconds as a float
+                written.energy.last_time_of_give = before.energy.last_time_of_give;         // the game rounds this time
             lost.UnionWith(Records.Differences(before, written).Select(static difference => Regex.Replace(difference.Split(':')[0].TrimStart('.'), @"\[\d+\]", "")));
 
             DataItem ItemOf(int i, uint proto, EnumItemList list) => saved.items[0] with

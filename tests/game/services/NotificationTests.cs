@@ -125,7 +125,7 @@ public sealed class NotificationTests : IDisposable
         Save.BattlePass.SetStartTimestamp(now.AddDays(4));
         Schedule(time);
         Assert.Equal(("A new season begins", now.AddDays(4).ToLocalTime()), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
-        Save.BattlePass.SetStartTimestamp(DateTime.FromFileTimeUtc(0));     // without a start in the future, RollTimestamp counts
+        Save.BattlePass.SetStartTimestamp(DateTime.FromFileTimeUtc(0));     // this start is in the past, so the next season begins at RollTimestamp
         Save.BattlePass.RollTimestamp = now.AddDays(2);
         Schedule(time);
         Assert.Equal(("A new season begins", now.AddDays(2).ToLocalTime()), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));

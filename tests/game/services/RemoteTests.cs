@@ -118,7 +118,7 @@ public class RemoteTests
         Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
         Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // false, because the settings file names no graphics quality
 
-        // Errors about the keys of services must not contain these keys.
+        // This file contains secret keys, so errors about it must not repeat its values.
         errors.Clear();
         File.WriteAllText(Path.Combine(Storage.Current.Root, LocalSettings.ServicesFile), "MediationKey = two words\nAttribution.app = abc\nMediationkey = abc");
         Log.OnError = errors.Add;

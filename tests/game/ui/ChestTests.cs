@@ -33,7 +33,7 @@ public sealed class ChestTests : WindowTests
         _stage.Run(0.2f);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
-        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next chest gets a point while the last counter still moves
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // a new chest, while the number on the old one still counts up
         _stage.Run(1);
         Assert.Equal("1 / 12", TextOf(menu, chest + "/Count"));
     }
@@ -85,7 +85,7 @@ public sealed class ChestTests : WindowTests
         uint before = EnergyHelper.GetCurrentEnergy();
         _stage.Tap(window, "Card/Buy");
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
-        _stage.Run(0.3f);                           // otherwise the next tap would be half of a double tap, and do nothing
+        _stage.Run(0.3f);                           // an earlier tap would be ignored as the second half of a double tap
         Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 380));
         _stage.Run(0.6f);

@@ -172,7 +172,7 @@ public class DeveloperTests
         checker.Ask = site => answers && site.Contains("debian") ? Task.FromResult(true) : Task.FromException<bool>(new HttpRequestException());
         var window = UI.Show<NoInternetWindow>();
         stage.Run(40);
-        Assert.True(checker.IsInternetAvailable);                   // the checker is not enabled yet
+        Assert.True(checker.IsInternetAvailable);                   // always true before the checker is enabled
         checker.Enable(true);
         stage.Run(20);
         Assert.False(Seen());

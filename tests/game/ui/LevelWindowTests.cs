@@ -129,9 +129,9 @@ public sealed class LevelWindowTests : WindowTests
 
         window.Hide();
         WindowStage.BeginCampaign();
-        var loading = UI.Show<LoadLevelWindow>();       // the finger goes down before loading has ended, and stays down
+        var loading = UI.Show<LoadLevelWindow>();
         _stage.Run(0.1f);
-        Pointer.Current.Press(middle);
+        Pointer.Current.Press(middle);                  // the player touches the loading screen, and keeps his finger there
         _stage.Run(0.1f);
         window.Show();
         _stage.Run(0.5f);
@@ -191,7 +191,7 @@ public sealed class LevelWindowTests : WindowTests
         window.InitSensor();
         var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, 16.5f) } };
         wall.AddComponent<BoxCollider>().Size = new(40, 40, 1);
-        _stage.Run(0.5f);                               // until the camera has arrived
+        _stage.Run(0.5f);                               // until the camera has reached the viewpoint
         var target = window.GetWorldAimPos();
 
         viewpoint.LocalEuler = new(3, 2, 0);
@@ -205,7 +205,7 @@ public sealed class LevelWindowTests : WindowTests
         viewpoint.LocalEuler = new(0, 40, 0);
         _stage.Run(0.5f);
         Assert.Equal(aim, window.GetScreenAimPos());
-        window.ShowAim();                               // the player has arrived, but the camera is still moving
+        window.ShowAim();                               // the player has reached his cover, but the camera is still moving
         viewpoint.LocalEuler = new(-20, 0, 0);
         _stage.Run(0.1f);
         Assert.Equal(aim, window.GetScreenAimPos());
@@ -415,7 +415,7 @@ public sealed class LevelWindowTests : WindowTests
         HeadShotWindow? shot = null;
         _stage.Run(0.05f);
         AssertApart();
-        shot = UI.Show<HeadShotWindow>();                   // this window comes a little later than the texts
+        shot = UI.Show<HeadShotWindow>();                   // HEADSHOT appears a little later than the other texts
         _stage.Run(0.3f);
         AssertApart();
         var written = lesson.Transform.Find("Place/Lesson")!.GetComponent<CanvasGroup>()!;
@@ -478,7 +478,7 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
-        Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);     // the fade at the end of loading shows the same image
+        Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);
     }
 
     [Fact]

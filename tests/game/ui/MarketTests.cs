@@ -95,7 +95,7 @@ public sealed class MarketTests : WindowTests
     [Fact]
     public void Marks_lead_to_owned_items_that_are_not_worn()
     {
-        Assert.Equal((false, false), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab0/Dot")));     // the player wears his pistol, so it gets no mark
+        Assert.Equal((false, false), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab0/Dot")));     // no marks, because the player already uses his only weapon
         Owned.AddItem(LootSpawn.Create(Helmet, 1));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(2);

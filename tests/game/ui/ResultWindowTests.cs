@@ -112,13 +112,13 @@ public sealed class ResultWindowTests : WindowTests
         var stars = window.Transform.Find("Stars")!;
         Assert.Equal([false, true, false], Enumerable.Range(0, stars.ChildCount).Select(i => stars.GetChild(i).Find("Star")!.Object.ActiveSelf));
         var home = stars.LocalPosition;
-        window.Transform.LocalPosition = new(0, 800, 0);        // the window slides off the screen like this while the camera moves to a boss
+        window.Transform.LocalPosition = new(0, 800, 0);        // above the screen, where the window is while the camera moves to a boss
         _stage.Run(0.1f);
         Assert.Equal(home, stars.LocalPosition);
         window.Close();
     }
 
-    /// <summary>The amount on the button keeps changing. What counts is the amount at the moment when the finger went down.</summary>
+    /// <summary>The amount on the button keeps changing. The player gets the amount that it showed when he touched it.</summary>
     [Fact]
     public void The_video_after_a_victory_pays_the_amount_on_its_button()
     {
@@ -258,7 +258,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Empty(_stage.TakeEvents());
         window.Show();
         _stage.Run(1);
-        Host.Current.Focus(false);                  // the time stops while the player uses another program
+        Host.Current.Focus(false);                  // the countdown stops while the player uses another program
         _stage.Run(20);
         Assert.Empty(_stage.TakeEvents());
         Host.Current.Focus(true);
@@ -305,7 +305,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(window, "Take"));
         Assert.False(window.IsVisible());
 
-        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // 0 coins, because the reward has been taken already
+        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // 0 coins: the player has already beaten this boss
         window.EnableDefaultState();
         window.Show();
         Assert.Equal((true, false), (IsSeen(window, "Card/Strips"), IsSeen(window, "Card/Facts/Reward")));

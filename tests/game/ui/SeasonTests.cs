@@ -173,6 +173,6 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(2.5f);
         G.Season.AddExp(1000);
         G.Season.Collect(20, isFree: false);
-        Assert.Equal(1, Owned.GetTotalAmount(IdOf("@outfits/trousers/season")));       // the last reward is different in each season
+        Assert.Equal(1, Owned.GetTotalAmount(IdOf("@outfits/trousers/season")));       // the second season ends with trousers, the first one with a vest
     }
 }
