@@ -133,8 +133,8 @@ public class PathTests
         string met = "";
         rider.NodesPassed += passed => met += string.Concat(passed.Select(junction => junction.Node.Name)) + " ";
         rider.SetPercent(0.9f);
-        rider.Move(ring.Length * 0.5f);             // over the first point of the ring
-        rider.Move(-ring.Length * 0.5f);            // back over the same points
+        rider.Move(ring.Length * 0.5f);             // over the points 0 and 1
+        rider.Move(-ring.Length * 0.5f);            // back over the points 1 and 0
         Assert.Equal("01 10 ", met);
     }
 

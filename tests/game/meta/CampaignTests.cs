@@ -23,7 +23,7 @@ public class CampaignTests
 
             var quest = G.Quests.GetQuest(Quest)!;
             var level = first.GetLevel(Level + 5)!;
-            level.StarOne = level.StarOne = true;             // gives the player one star twice, but it has to count once
+            level.StarOne = level.StarOne = true;             // gives the player one star twice, but it must count only once
             first.GetLevel(Level)!.StarOne = true;          // this level is not on the map, so its stars do not count
             Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
             level.StarOne = false;

@@ -149,7 +149,7 @@ public class BotTests
 
     static float PauseHeight => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
 
-    /// <summary>Plays the first boss's level until the camera moves to him. Returns the y coordinate that the pause button had before.</summary>
+    /// <summary>Plays the first boss's level until the camera moves to him. Returns the y coordinate of the pause button before that.</summary>
     static float PlayUntilBossAppears(GameDriver driver)
     {
         driver.Begin("yard_6");

@@ -92,7 +92,7 @@ public class CompleteGameTests
         Assert.Single(counter.Heard, "tenth");
     }
 
-    /// <summary>Counts script values and entities. If there are more of them after each level, the game does not release them.</summary>
+    /// <summary>Counts script values and entities, to find out whether a level has released everything that it created.</summary>
     static string CountInMemory() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());

@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test puts this enemy 5 m in front of the load, which has to hit it, too
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test moves this enemy 5 m in front of the load, and the load has to hit it, too
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -563,7 +563,7 @@ public class LevelObjectTests
         driver.Wait(0.1f);
         Assert.False(met.IsAlive && met.Get<ecs.Health>().IsAlive);
         var shots = GameDriver.Unit.Get<ecs.UnitStats>();
-        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // for the star for accuracy, the rocket is one shot that has hit
+        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // the star for accuracy counts the rocket as one shot, and as a hit
     }
 
     [Fact]

@@ -297,7 +297,7 @@ public class SavedRewardTests
             level.SetCompleted(true);
             level.StarOne = level.StarTwo = level.StarThree = true;
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot of the level gives the rest
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot of the level gives the missing 50
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
             G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // these hours restore no energy, because it was full until now

@@ -196,7 +196,7 @@ public sealed class NativeTests : IDisposable
         while (G.VM.Tick(fiber) && ++steps < 100)
             follower.Move(3);
         fiber.Release();
-        Assert.Equal(7, steps);                     // 20 m in steps of 3 m. It would take 8 steps if a step ended at each junction
+        Assert.Equal(7, steps);                     // 20 m in steps of 3 m, without an extra step at a junction
         Assert.Same(goal, follower.spline);
         Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
     }

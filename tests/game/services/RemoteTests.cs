@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A settings service whose first fetches fail. Afterwards, two of the keys have the given number, and all others have "0".</summary>
+    /// <summary>A settings service whose first fetches fail. Later fetches return the given number for two settings, and "0" for all others.</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
@@ -118,7 +118,7 @@ public class RemoteTests
         Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
         Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // false, because the settings file names no graphics quality
 
-        // This file contains secret keys, so errors about it must not repeat its values.
+        // The file with the keys of services is secret, so errors about it must not repeat its values.
         errors.Clear();
         File.WriteAllText(Path.Combine(Storage.Current.Root, LocalSettings.ServicesFile), "MediationKey = two words\nAttribution.app = abc\nMediationkey = abc");
         Log.OnError = errors.Add;

@@ -32,7 +32,7 @@ public sealed class MenuWindowTests : WindowTests
     public void A_locked_page_shows_its_lock_from_the_first_frame() =>
         Assert.Equal((true, false), (IsSeen(UI.Show<MainWindow>(), "Menu/Operations/Locked"), IsSeen(UI.GetWindow<MainWindow>()!, "Menu/Campaign/Locked")));
 
-    /// <summary>The image of the next location is drawn, too, because the player goes there directly after a victory over the boss.</summary>
+    /// <summary>The map of a location also prepares the image of the next one, because the player goes there directly after the boss.</summary>
     [Fact]
     public void Images_for_loading_screens_are_drawn_while_the_map_is_open()
     {

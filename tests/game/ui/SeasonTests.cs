@@ -55,7 +55,7 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal(DateTime.UtcNow.AddDays(2), Save.BattlePass.RollTimestamp, TimeSpan.FromMinutes(1));
     }
 
-    /// <summary>The clock is wrong by some days, then right again. The player has to get each reward exactly once.</summary>
+    /// <summary>The device's clock is wrong by some days, then right again. The player has to get each reward exactly once.</summary>
     [Theory]
     [InlineData(365)]
     [InlineData(8)]
