@@ -41,7 +41,7 @@ public class ShownNumberTests
             Save.Upgrades.SetLevel(table, level);
     }
 
-    /// <summary>Returns the texts in the item window by their names, such as "Speed". "Main" is the damage of a weapon, or the health that clothes give.</summary>
+    /// <summary>Returns the texts in the item window by their names, such as "Speed". "Main" is the damage of a weapon or the health from clothes.</summary>
     static Dictionary<string, string> Shown(Item item)
     {
         var view = UI.GetOrCreate<ItemInfoWindow>().GetComponentInChildren<ItemCharacteristicsInfoView>(inactive: true)!;

@@ -21,7 +21,7 @@ public class DamagedSaveTests
 
     string SaveFile => Path.Combine(_folder, "data", BuildSettings.DATA_FILE);
 
-    /// <summary>Starts only as much of the game as loading a saved game needs.</summary>
+    /// <summary>Starts only the parts of the game that are needed to load a saved game.</summary>
     Host Start()
     {
         var host = new Host(new() { Storage = new Storage(_folder) });
