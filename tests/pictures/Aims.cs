@@ -2,7 +2,7 @@
 // cover. The test fails if he covers the head or the chest of an enemy there.
 //
 //   tests/reel aims [LEVEL..]     tests these levels, or all of them
-//   pictures=yes                  saves what the player sees in aims-LEVEL.png
+//   pictures=yes                  saves an image of each test in aims-LEVEL.png
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -13,10 +13,10 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    const float Resting = 1,        // seconds in cover without a place to test, after which all enemies fall
+    const float Resting = 1,        // seconds from the last test of a stage until the enemies are killed
         Aiming = 0.8f;              // seconds for which the player aims at each place
 
-    /// <summary>Metres in front of an enemy in which obstacles do not count: there is the enemy's own cover, which can break.</summary>
+    /// <summary>Obstacles less than this many metres in front of an enemy do not count. They are its own cover, which can break.</summary>
     const float Block = 1.3f;
 
     const int Width = 360, Height = 640;
@@ -59,7 +59,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         _camera?.Dispose();
     }
 
-    /// <summary>Lets the player aim at the next place that is not tested yet. Returns false if there is none now, so that the bot controls him.</summary>
+    /// <summary>Lets the player aim at the next place that is not tested yet. Returns false if the bot has to control him instead.</summary>
     bool Aim(GameDriver driver)
     {
         var unit = GameDriver.Unit;

@@ -3,7 +3,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Prints how many milliseconds a frame takes at each quality. Only the fastest of many frames counts, so other programs do not matter.</summary>
+/// <summary>Prints how many milliseconds a frame takes at each quality. Counts only the fastest frame, because other programs slow down some of them.</summary>
 static unsafe class Costs
 {
     const int Frames = 60;

@@ -57,10 +57,10 @@ sealed class Ear
         _energies.Add(energy / (samples.Length / 2));
     }
 
-    /// <summary>Returns the loudness (LUFS) of the loudest part of the sound.</summary>
-    /// <param name="first">The first block at which the part may begin.</param>
-    /// <param name="count">The number of blocks at which the part may begin.</param>
-    /// <param name="stretch">The length of the part in blocks.</param>
+    /// <summary>Compares parts of the sound that have the same length. Returns the loudness (LUFS) of the loudest one.</summary>
+    /// <param name="first">The block at which the first part begins.</param>
+    /// <param name="count">The number of parts. Each begins one block after the one before.</param>
+    /// <param name="stretch">The length of each part in blocks.</param>
     public float Loudest(int first, int count, int stretch)
     {
         double loudest = 0;

@@ -1,9 +1,10 @@
 // Checks that the player is visible after a victory. In each level, the last enemy falls while the player hides, reloads or aims to one side.
-// The test fails if his head or chest is not on the screen then. Levels with a boss are played normally, with another seed each time.
+// The test fails if his head or chest is not on the screen then. Levels with a boss are played normally.
 //
-//   tests/reel ends [LEVEL..]     tests these levels, or all of them, and saves what is visible in ends.png
+//   tests/reel ends [LEVEL..]     tests these levels, or all of them, and saves an image of each test in ends.png
 //   ways=hidden,left              tests only these situations
-//   seed=0   size=640x360         the first seed, and the size of the screen
+//   seed=0                        another number gives other fights
+//   size=640x360                  the size of the screen
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -17,7 +18,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 {
     static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
 
-    /// <summary>Seconds from the victory window to the test. After this time, the camera has stopped, and the window does not cover the player yet.</summary>
+    /// <summary>Seconds from the victory to the test. By then, the camera has stopped, but the victory window does not cover the player yet.</summary>
     const float Standing = 0.7f;
 
     string _state = "";

@@ -1,9 +1,9 @@
 // Checks that the player is visible after his fall. He falls twice at each cover: once while he hides, and once while he shoots. The test
-// fails if less than half of his body is on the screen then.
+// fails if less than half of his body is visible then, or neither his head nor his chest.
 //
 //   tests/reel falls [LEVEL..]    tests these levels, or all of them
 //   broken=yes                    breaks everything that can break before he falls
-//   pictures=yes                  saves what is visible in falls-LEVEL.png
+//   pictures=yes                  saves an image of each fall in falls-LEVEL.png
 //   size=640x360                  the size of the screen
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
@@ -26,7 +26,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin, Bone.LeftFoot, Bone.RightFoot];
 
-    /// <summary>The falls that are tested already: the cover and the player's state, such as "PlayerCover0, fire".</summary>
+    /// <summary>The falls that are tested already. "PlayerCover0, fire" is a fall while the player shoots from his first cover.</summary>
     readonly HashSet<string> _done = [];
 
     readonly List<byte[]> _pictures = [];
@@ -34,7 +34,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";           // the cover and state of the current fall, or empty while the player stands
+    string _now = "";           // the current fall, such as "PlayerCover0, fire"; empty while the player stands
     float _time;                // seconds since the player arrived, got up or fell
     int _all;
 
@@ -91,7 +91,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         else if (_time > Standing && States.Contains(state) && _done.Add(Case(cover, state)))
         {
             (_now, _time) = (Case(cover, state), 0);
-            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // resets the script, which lets the player get up only after his first fall
+            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // otherwise the player could get up only once
             unit.Get<ecs.Health>().IsImmortal = false;
             var from = GameDriver.Enemies.FirstOrDefault();
             Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);

@@ -1,14 +1,15 @@
-// Plays levels like a first start, when nothing is in the cache yet, and lists all frames that took too long:
+// Plays levels with an empty cache, as after the installation, and lists all frames that took too long:
 //
 //   tests/reel firsts [LEVEL | OPERATION]..     these, or all levels and operations
 //
-//   over=33        milliseconds that a frame may take          quality=3   size=360x640
+//   over=33        lists frames that took more than this many milliseconds
+//   quality=3      from 0, the best, to 3              size=360x640
 //   every=2        draws only every second frame of a fight, which is faster
 //   cache=FOLDER   uses this cache and keeps it, to measure a second start
-//   seconds=180    the longest fight
+//   seconds=180    stops longer fights after this time
 //   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
 //   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
-//   alone=yes      also measures how long the main thread waits, and adjusts the resolution, like the game
+//   alone=yes      also measures how long the main thread waits, and lowers the resolution if drawing is slow, as the game does
 //
 // Usually only the work of the main thread is measured, so that other programs do not count. With alone=yes, they would count, because the main
 // thread also waits for a free processor. So give the test processors of its own: taskset -c 6,7 tests/reel firsts alone=yes
@@ -36,7 +37,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     Moment _last;
     Long _sample;
 
-    /// <summary>What the calling thread has used so far. The first three values are milliseconds.</summary>
+    /// <summary>The time and other resources that the calling thread has used so far. The first three values are milliseconds.</summary>
     /// <param name="Garbage">How long garbage collection has stopped all threads.</param>
     /// <param name="Compiled">The number of methods that were compiled.</param>
     /// <param name="Pages">Pages of memory (4 KB each) that were used for the first time.</param>
@@ -76,10 +77,10 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         return $" (generation {info.Generation}{(info.Concurrent ? ", in the background" : "")}{(info.Compacted ? ", compacted" : "")}, {info.PromotedBytes >> 20} MB remain)";
     }
 
-    /// <summary>Measurements that would take too long in every frame.</summary>
-    /// <param name="Shaders">Bytes of machine code into which shaders were compiled, which happens only without a graphics card.</param>
-    /// <param name="Others">Milliseconds of processor time that other programs have used. It may be wrong by about 20.</param>
-    /// <param name="Taken">Milliseconds in which a virtual machine had to wait for its processors. They are also part of Others.</param>
+    /// <summary>Measurements that are too slow to be made in every frame.</summary>
+    /// <param name="Shaders">The size of all compiled shaders in bytes. Only known without a graphics card.</param>
+    /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
+    /// <param name="Taken">Milliseconds for which this virtual machine had to wait for a processor. They are included in Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
         const int WholeProgram = 2, MillisecondsOfTick = 10;
@@ -125,7 +126,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
         var times = new FirstTimes(double.Parse(Option("over", "33")), int.Parse(Option("quality", "3")), new(size[0], size[1]), int.Parse(Option("every", "1")),
             cache, Option("weapon", ""), float.Parse(Option("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
-        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card, compiled shaders are stored there
+        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // the folder for compiled shaders, if there is no graphics card
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
         long bytes = Directory.EnumerateFiles(cache, "*", SearchOption.AllDirectories).Sum(static file => new FileInfo(file).Length);
@@ -139,7 +140,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     void Play(string name, int seed = 1)
     {
         bool isLevel = int.TryParse(name, out int level);
-        var screen = size * MathF.Max(1, 360 / size.X);         // on a smaller screen, the finger would move too little to aim
+        var screen = size * MathF.Max(1, 360 / size.X);         // the bot cannot aim on a narrower screen
         var reel = new Reel(level, seed, seconds, screen) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         _sight.Clear();
@@ -226,7 +227,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>Whether the player looks through the scope of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
 
-    /// <summary>Notes the time since the last call, as one part of the current frame.</summary>
+    /// <summary>Stores how long a part of the frame took, which is the time since the last call.</summary>
     unsafe void Note(string part)
     {
         if (hasParts && _camera != null)

@@ -1,4 +1,4 @@
-// Draws windows as players see them: starts the game, plays as far as necessary, and lets the game itself fill the window.
+// Draws windows with their real contents: starts the game, and plays until the window can be opened.
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -146,7 +146,7 @@ sealed class GameWindows(Host host)
 
     public static bool Has(string name) => Ways.ContainsKey(name);
 
-    /// <summary>Plays a new game up to a window, and opens the window. Needs a host (the state of a running game) that was not used before.</summary>
+    /// <summary>Starts a new game, plays until the window can be opened, and opens it.</summary>
     public void Show(string name)
     {
         var way = Ways.GetValueOrDefault(name) ?? Menu with { Open = () => WindowNatives.ShowWindow(name) };
@@ -154,7 +154,7 @@ sealed class GameWindows(Host host)
         way.Open?.Invoke();
     }
 
-    /// <summary>Draws these windows, or all of them, on an upright, a narrow and a wide screen side by side.</summary>
+    /// <summary>Draws each window on an upright, a narrow and a wide screen, side by side in one file. Without names, it draws all windows.</summary>
     public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder, string language)
     {
         foreach (string name in names.Count > 0 ? names : Ways.Keys)
@@ -181,7 +181,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Whether a text had to shrink so much that it is hard to read. Texts with a minimum size of their own are left out.</summary>
+    /// <summary>Whether a text had to shrink so much that it is hard to read. False for labels that set their own minimum size.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
@@ -287,7 +287,7 @@ sealed class GameWindows(Host host)
         Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
     }
 
-    /// <summary>Plays until the enemy with the hostage is the only one left.</summary>
+    /// <summary>Plays until an enemy has taken the hostage. Other enemies are killed as soon as they are in position.</summary>
     void MeetHostage()
     {
         Play(LevelList.NumberOf("town_4") - 1);
@@ -302,7 +302,7 @@ sealed class GameWindows(Host host)
 
     static Entity Captor => Enemies().Find(static enemy => enemy.Has<ecs.Kidnapper>());
 
-    /// <summary>Hits the hostage, while the player aims at the enemy's head beside it.</summary>
+    /// <summary>Hits the hostage, while the player aims at the head of its kidnapper.</summary>
     static void HitHostage()
     {
         GameDriver.Hit(Captor.Get<ecs.Kidnapper>().Hostage);
@@ -317,7 +317,7 @@ sealed class GameWindows(Host host)
         GameDriver.Strike(unit, by);
     }
 
-    /// <summary>Plays a level, and ends it by making all enemies fall, or the player.</summary>
+    /// <summary>Plays a level, and soon ends it: all enemies fall for a victory, or the player falls for a defeat.</summary>
     void End(bool win, int? level = null)
     {
         Play(level);

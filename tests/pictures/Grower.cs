@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Scales, moves and tints an object over time, to show an animation in images.</summary>
+/// <summary>Scales, moves and tints an object over time, for scenes that show an animation.</summary>
 public sealed class Grower : Component
 {
     [Authored] public float From = 1, To = 1, Begin, Seconds = 1, Until = 99, Arc;

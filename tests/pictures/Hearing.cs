@@ -12,16 +12,16 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>A sound counts as heard if it is audible in LongEnough of its first Soon frames. Loops fade in, so they have more time.</summary>
+    /// <summary>A sound counts as heard if it is audible for LongEnough frames soon after its start. Loops fade in, so they have more time.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
-    /// <summary>Mean square of the samples, below which nothing is heard.</summary>
+    /// <summary>Sounds that are weaker cannot be heard, even if nothing else is playing.</summary>
     const float Silence = 1e-7f;
 
     /// <summary>Limits of frequency bands in Hz. People only hear the loudest sound in a band.</summary>
     static readonly int[] Bands = [200, 300, 400, 510, 630, 770, 920, 1080, 1270, 1480, 1720, 2000, 2320, 2700, 3150, 3700, 4400, 5300, 6400, 7700, 9500, 12000];
 
-    /// <summary>All sounds with the same name. They have a mixer of their own, to find out whether they are louder than the others.</summary>
+    /// <summary>All sounds with the same name. They are mixed separately, to compare them with the other sounds of the fight.</summary>
     sealed class Kind
     {
         public readonly Mixer Mixer = new();
@@ -68,7 +68,7 @@ sealed class Hearing : IAudioDevice
     {
         Each(mixer => mixer.Stop(source));
         if (_frame < 0)
-            _kinds.Remove(source.Clip!.Name);       // the sound belonged to the menu
+            _kinds.Remove(source.Clip!.Name);       // a sound that ends before the fight does not count
     }
 
     public void Changed(AudioSource? source)

@@ -59,7 +59,7 @@ public sealed unsafe class PictureCamera : IDisposable
     public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue) =>
         Save(pictures, [.. pictures.Select(_ => new Vector2(width, height))], file, most);
 
-    /// <summary>Saves images side by side in one file. The first image gives the height of the rows, and higher ones are cut.</summary>
+    /// <summary>Saves images side by side in one file. Each row is as high as the first image, and higher images are cut off.</summary>
     /// <param name="most">The number of images in each row.</param>
     public static void Save(IReadOnlyList<byte[]> pictures, IReadOnlyList<Vector2> sizes, string file, int most = int.MaxValue)
     {
@@ -85,7 +85,7 @@ public sealed unsafe class PictureCamera : IDisposable
     }
 
     /// <summary>Cuts a piece out of an image.</summary>
-    /// <param name="piece">Left, top, width and height, as parts of the image's size (0 to 1).</param>
+    /// <param name="piece">Left, top, width and height, as fractions of the image's size.</param>
     public static (byte[] Piece, int Width, int Height) Cut(byte[] picture, int width, int height, Vector4 piece)
     {
         int left = (int)(piece.X * width), top = (int)(piece.Y * height);

@@ -2,16 +2,16 @@
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
 //   tests/picture WINDOW [SECONDS..]                plays the game up to a window, and draws it as players see it
-//   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on three shapes of screens
+//   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on an upright, a narrow and a wide screen
 //   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
 //   tests/picture NAME cost=yes                     prints how long a frame takes at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]       saves sounds as files, and prints how loud they are
 //   tests/picture hear LEVEL [seed=1]               listens to a whole fight; see Hearing.cs
 //   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //
-// NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It runs from the start,
-// and is drawn at each of these SECONDS (or once, after 1 second), side by side in NAME.png. If a place has no camera, one is added at
-// from=x,y,z with look=DOWN,RIGHT in degrees, or at=OBJECT/CHILD.
+// NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It is drawn
+// after each of these SECONDS (or once, after 1 second), and the images are saved side by side in NAME.png. If a place has no camera, one is
+// added at from=x,y,z with look=DOWN,RIGHT in degrees, or at=OBJECT/CHILD.
 using System.Globalization;
 using Korvel.Pictures;
 
@@ -32,7 +32,6 @@ if (words[0] == "reel")
 var game = FolderContent.OfGame();
 if (words[0].Split('/')[0] is "Levels" or "Operations")
 {
-    // The components in scenes of levels and operations need the whole game.
     Console.Error.WriteLine($"\"{words[0]}\" needs the running game: use \"tests/reel 1\" for a level, \"tests/reel LongWatch\" for an operation, "
         + "or \"tests/picture yard1\" for a place in content/places");
     return 2;

@@ -1,9 +1,9 @@
 // Plays a level of the game, and draws strips of images of it:
 //
 //   tests/reel LEVEL                    plays the level once, and lists what happens in which frame
-//   tests/reel LEVEL shot kill:3 12.5   also draws strips: from the first shot, the third kill, and second 12.5
+//   tests/reel LEVEL shot kill:3 12.5   also draws strips of the first shot, the third kill, and what happens after 12.5 seconds
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
-//   tests/reel LongWatch whole          does the same for an operation, by the name of its card
+//   tests/reel LongWatch whole          does the same for the operation LongWatch
 //   tests/reel firsts                   lists frames that take too long at a first start; see FirstTimes.cs
 //
 // LEVEL can also be a small scene in tests/pictures/content, such as thing-gate, with these options:
@@ -11,17 +11,17 @@
 //   as=1           the number of the level that the scene replaces      script=level.Level   the script of the scene
 //   strength=1     the level of its enemies                             at=OBJECT/CHILD      an object at which the player shoots whenever he can
 //
-// Second 0 is the beginning of the loading screen.
+// Seconds are counted from the beginning of the loading screen.
 //
-//   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
+//   seed=1         the same seed gives the same fight                  seconds=180     stops longer fights after this time
 //   pictures=12    images in each strip                                apart=33        milliseconds between them
 //   size=360x640   size of an image; piece=.3,.2,.4,.4 cuts out a part (left, top, width, height)
 //   weapon=pistol  the player's only weapon
 //   falls=SECOND   the player falls at the first hit after this second
-//   hides=SECOND   the player only hides after this second
+//   hides=SECOND   the player stays in cover after this second
 //   stands=yes     the player cannot fall                              quality=0..3   to=FOLDER
-//   cost=yes       prints how many milliseconds each part of these frames takes at the lowest quality, and draws no strips
-//   triangles=yes  prints how many triangles are drawn at the lowest quality, and draws no strips
+//   cost=yes       draws no strips, but prints how long the frames at the given seconds take at the lowest quality
+//   triangles=yes  draws no strips, but prints how many triangles a frame has at the lowest quality
 using System.Globalization;
 using Korvel.Autogen;
 using Korvel.Desktop;
@@ -33,7 +33,7 @@ namespace Korvel.Pictures;
 
 sealed class Reel(int level, int seed, float longest, Vector2 screen)
 {
-    /// <summary>The scene that replaces the level, or null.</summary>
+    /// <summary>The small scene that is played instead of the level, or null.</summary>
     public SmallScene? Scene { get; init; }
 
     /// <summary>The path of an object at which the player shoots whenever he can, or an empty string.</summary>
@@ -48,13 +48,13 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The second after which the next hit makes the player fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
-    /// <summary>The second after which the player only hides.</summary>
+    /// <summary>The second after which the player stays in cover.</summary>
     public float Hides { get; init; } = float.MaxValue;
 
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
     public bool GetsUp { get; init; }
 
-    /// <summary>The number of images in a strip before the event for which it is drawn.</summary>
+    /// <summary>A strip of an event, such as a kill, begins this many images earlier.</summary>
     const int Before = 2;
 
     /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot controls him.</summary>
@@ -63,13 +63,13 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Seconds that are played after the end of the fight.</summary>
     const float Epilogue = 8;
 
-    /// <summary>The operation that replaces the level, such as "LongWatch", or null.</summary>
+    /// <summary>The operation that is played instead of the level, such as "LongWatch", or null.</summary>
     public string? Operation { get; set; }
 
     /// <summary>The folder of the game's cache, or null for the usual one.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called for each frame, to measure it. Gets the function that runs the frame, and must call it.</summary>
+    /// <summary>Called for each frame, to measure how long it takes. Gets the function that runs the frame, and must call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -133,7 +133,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return picture;
         }
 
-        var all = new List<byte[]>();           // one image per second; some are chosen for the strip when the length of the fight is known
+        var all = new List<byte[]>();           // one image per second of the fight, from which the strip is made at the end
         var seen = reel.Play(!isWhole ? null : frame =>
         {
             if (frame % 60 == 30)
@@ -207,10 +207,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
     }
 
-    /// <param name="onFrame">Called while a frame is drawn, beginning with the loading screen.</param>
-    /// <param name="last">The last frame that is needed.</param>
+    /// <param name="onFrame">Called with the number of each frame. Frame 0 is the first one with the loading screen.</param>
+    /// <param name="last">The number of the frame at which the game stops.</param>
     /// <param name="onStart">Called before the first frame of the game.</param>
-    /// <param name="draw">Called for every frame, including those of the menu.</param>
+    /// <param name="draw">Called for every frame, even in the menu before the level.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
         string folder = Installation.Make(Cache);
@@ -262,7 +262,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             }
             catch (IOException)
             {
-                // Another thread may still write into the cache. The operating system deletes temporary files later.
+                // The game may still write into the folder on another thread. The operating system deletes temporary files later.
             }
         }
     }
@@ -296,7 +296,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         return true;
     }
 
-    /// <param name="word">A second, or an event: "kill" for the first kill, "kill:3" for the third.</param>
+    /// <param name="word">A time in seconds, or an event: "kill" for the first kill, "kill:3" for the third.</param>
     static int FrameOf(List<Happening> seen, string word)
     {
         if (float.TryParse(word, CultureInfo.InvariantCulture, out float second))

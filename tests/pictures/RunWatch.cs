@@ -17,7 +17,7 @@ sealed class RunWatch(float arriving)
     /// <summary>Whether the player has arrived, but the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>Seconds of the current run, or of the last one.</summary>
+    /// <summary>How long the current run has lasted, in seconds. Between two runs, how long the last one lasted.</summary>
     public float Lasted { get; private set; }
 
     /// <summary>Seconds since the last run.</summary>

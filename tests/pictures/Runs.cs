@@ -5,8 +5,9 @@
 //   fastest    its highest speed, in degrees per second
 //   left       how far it still has to turn when the player can shoot again, and the seconds until it stands still
 //
-// tests/reel runs [LEVEL..] plays these levels, or all of them, without their fights. It fails if a camera swings by more than back=15 degrees.
-// frames=yes lists every frame.
+//   tests/reel runs [LEVEL..]     tests these levels, or all of them. Enemies are soon killed, so that the player runs on
+//   back=15                       the test fails if "back" is more than this
+//   frames=yes                    lists every frame
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
@@ -18,9 +19,9 @@ namespace Korvel.Pictures;
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
     const float Arriving = 0.5f,    // seconds for which the camera is still measured after a run
-        Standing = 1.5f;            // seconds from a run until all enemies fall, so that the next run begins
+        Standing = 1.5f;            // seconds after a run, until all enemies are killed and the next run begins
 
-    /// <summary>Degrees from the final direction, within which the camera counts as standing still.</summary>
+    /// <summary>The camera counts as standing still when it has to turn by less than this many degrees.</summary>
     const float Near = 3;
 
     readonly List<float> _turns = [];
@@ -88,7 +89,7 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         _turns.Clear();
     }
 
-    /// <summary>Returns how many degrees the camera is away from its final direction at the player's cover.</summary>
+    /// <summary>Returns how many degrees the camera still has to turn, until it has its usual direction at the player's cover.</summary>
     static float LeftToTurn(Entity unit, Transform camera)
     {
         if (!unit.TryGet(out ecs.CurrentCover current) || !current.Entity.TryGet(out ecs.CoverLink link) || link.CameraPoint is not { } seat)
@@ -96,7 +97,7 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         return Maths.Angle(camera.Forward, seat.Forward);
     }
 
-    /// <summary>Returns by how many degrees the camera turned to one side and back again.</summary>
+    /// <summary>Returns the largest angle in degrees by which the camera turned to one side and back again.</summary>
     float Back()
     {
         float most = 0;

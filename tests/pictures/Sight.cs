@@ -1,5 +1,5 @@
-// Finds out whether the player can see a point in the world. Colliders do not matter, only what is drawn: the depth of a frame is stored three
-// times, for the world without the player, for his body, and for his weapon.
+// Finds out whether a point in the world is visible on the screen, or what covers it: the world, the player's body, or his weapon. To do so,
+// it draws each of them separately, and compares its distance from the camera with that of the point.
 using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
@@ -14,7 +14,7 @@ sealed unsafe class Sight : IDisposable
     const uint DepthComponent = 0x1902, Float = 0x1406;
     const int Width = 180, Height = 320;
 
-    /// <summary>The part of the screen at each edge in which nothing counts as visible.</summary>
+    /// <summary>Points this close to an edge of the screen do not count as visible. A fraction of the screen's size.</summary>
     const float Edge = 0.02f;
 
     readonly DrawListBuilder _world;
@@ -31,13 +31,13 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Stores the depth of the current frame. Must be called while the frame is drawn, and before the methods below.</summary>
+    /// <summary>Draws the current frame for the methods below. Must be called before them, while the game draws.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // some weapons stand in front of the player and do not belong to his unit
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // a mounted machine gun is not part of the player's unit
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {
@@ -62,8 +62,8 @@ sealed unsafe class Sight : IDisposable
         }
     }
 
-    /// <summary>Whether a point is on the screen, and nothing but the player himself covers it.</summary>
-    /// <param name="depth">Metres that the point may lie behind a visible surface, for example inside a body.</param>
+    /// <summary>Whether a point is on the screen, and nothing in the world covers it. The player and his weapon do not count.</summary>
+    /// <param name="depth">Metres that the point may be behind a visible surface. The middle of a head is behind the face, for example.</param>
     public bool Sees(Vector3 point, float depth = 0.05f) => IsBefore(_others, point, depth);
 
     /// <summary>Whether a point is on the screen, and the player's body does not cover it.</summary>

@@ -9,12 +9,12 @@ namespace Korvel.Pictures;
 
 static class Strips
 {
-    /// <summary>Names for two falls that have no animation, because physics moves the body.</summary>
+    /// <summary>Names for two falls without an animation: physics moves the body.</summary>
     const string Limp = "limp", LimpKneeling = "limp-kneeling";
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>Which figure shows a movement, and with which weapon. Name is the beginning of the movement's name. The first row that fits is used.</summary>
+    /// <summary>The body and the weapon that show a movement. The first row is used whose Name is the beginning of the movement's name.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),
@@ -70,7 +70,7 @@ static class Strips
             var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/" + actor.Weapon)!, body.Transform.Find("WeaponBone"));
             body.EquipWeapon(weapon.Transform, actor.Type);
         }
-        body.Enabled = false;       // so that only the movement controls the body
+        body.Enabled = false;       // otherwise this component would change the pose, as in a fight
         var move = name is Limp or LimpKneeling ? null : BodyMove.Read(name);
         figure.SetPose(move is { IsAdded: false } ? "stand" : "aim", 0);
         host.Step(0.01f);

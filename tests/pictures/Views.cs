@@ -5,9 +5,10 @@
 //   hidden     how often his own body covers an enemy while he fires
 //   weapon on  how often his weapon covers the head or the chest of an enemy
 //   covered    how often an enemy in position is behind the buttons of the abilities, or outside the screen
+//   helmet cut how often the left side of the player's helmet is not visible
 //
-// tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not on the screen. seconds=60 ends each fight
-// sooner. To see a second from the list, use tests/reel LEVEL SECOND stands=yes.
+// tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. seconds=60 ends each
+// fight sooner. The report names the seconds in which something was wrong. To see one of them, use tests/reel LEVEL SECOND stands=yes.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -35,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>The places at which enemies were not visible, with the number of frames, and the second in which this first happened.</summary>
+    /// <summary>How often an enemy was not visible at each place, and the second in which this was noticed first.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

@@ -28,7 +28,7 @@ sealed class Watcher
 
     public List<Happening> Seen { get; } = [];
 
-    /// <summary>Notes what has happened since the last frame. Returns whether the fight has just ended.</summary>
+    /// <summary>Adds to Seen what has happened since the last frame. Returns whether the fight has just ended, or the player has just fallen.</summary>
     public bool Look(int frame)
     {
         int before = Seen.Count;
@@ -47,7 +47,6 @@ sealed class Watcher
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
     }
 
-    /// <summary>Returns how far right a unit is on the screen, in percent. From 20 to 85, the player sees the unit well.</summary>
     static float PercentFromLeft(Entity unit) =>
         CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
 

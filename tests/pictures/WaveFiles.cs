@@ -23,7 +23,7 @@ static class WaveFiles
         }
     }
 
-    /// <param name="samples">The samples for left and right in turn, from -1 to 1.</param>
+    /// <param name="samples">Samples from -1 to 1, alternating between left and right.</param>
     public static void Write(string file, float[] samples)
     {
         short[] rounded = [.. samples.Select(static sample => (short)(sample * short.MaxValue))];
@@ -56,7 +56,7 @@ static class WaveFiles
         return samples;
     }
 
-    /// <summary>Returns the loudness (LUFS) of the loudest tenth of a second, and how much of it is lost without frequencies below 400 Hz.</summary>
+    /// <summary>Returns the loudness (LUFS) of the loudest tenth of a second, and how much quieter (dB) it is on a small speaker.</summary>
     static (float Loudness, float Lost) Measure(short[] take)
     {
         const int block = Synthesizer.Rate / 100 * 2;
