@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Pictures;
 
-/// <summary>Repeats one movement of a body for an image: a pose, a run, a shot or a hit.</summary>
+/// <summary>Makes a body show one pose or movement again and again, such as running, firing or being hit.</summary>
 public sealed class Actor : Component
 {
     FigureBody _body = null!;

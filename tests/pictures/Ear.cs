@@ -2,7 +2,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Measures how loud people hear a sound (ITU-R BS.1770, EBU R 128), either directly or through a small speaker without low frequencies.</summary>
+/// <summary>Measures how loud a sound is for people (ITU-R BS.1770, EBU R 128). A small speaker, which has no low frequencies, can be simulated.</summary>
 sealed class Ear
 {
     /// <summary>A filter of second order. It remembers the last samples of left and right separately.</summary>

@@ -1,4 +1,4 @@
-// Listens to a whole fight:
+// Measures the sounds of a whole fight:
 //
 //   tests/picture hear LEVEL [seed=1] [to=FOLDER]
 //

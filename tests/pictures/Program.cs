@@ -1,12 +1,12 @@
 // Draws images of scenes, places, windows and movements, and measures sounds:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
-//   tests/picture WINDOW [SECONDS..]                plays the game up to a window, and draws it as players see it
+//   tests/picture WINDOW [SECONDS..]                plays until the game can open this window, and draws it
 //   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on an upright, a narrow and a wide screen
 //   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
 //   tests/picture NAME cost=yes                     prints how long a frame takes at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]       saves sounds as files, and prints how loud they are
-//   tests/picture hear LEVEL [seed=1]               listens to a whole fight; see Hearing.cs
+//   tests/picture hear LEVEL [seed=1]               measures the sounds of a whole fight; see Hearing.cs
 //   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //
 // NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It is drawn

@@ -1,6 +1,6 @@
 // Checks what the camera shows during fights. For each level, it prints:
 //
-//   runs       the seconds of each run from cover to cover. The player has to be on the screen all the time
+//   runs       how many seconds each run from cover to cover takes. The player has to be visible all the time
 //   weapon     how often his weapon and its muzzle are visible while he fires
 //   hidden     how often his own body covers an enemy while he fires
 //   weapon on  how often his weapon covers the head or the chest of an enemy
@@ -26,7 +26,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     /// <summary>Metres from the middle of the helmet to its side.</summary>
     const float Helmet = 0.15f;
 
-    /// <summary>Frames from one check to the next while the player is in position. While he runs, every frame is checked.</summary>
+    /// <summary>While the player is in position, only every eighth frame is checked. While he runs, every frame is.</summary>
     const int Apart = 8;
 
     /// <summary>The player counts as visible if his head, his chest, or two of the other parts can be seen.</summary>
