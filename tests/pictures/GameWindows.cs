@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows the finished interface elements that no window uses yet.</summary>
+    /// <summary>Shows three elements of the interface together: a level, the rewards for a boss, and the coins for a level.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();
