@@ -31,7 +31,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     Sight? _sight;
     PictureCamera? _camera;
     Queue<(Entity Post, float Height)> _left = [];
-    float _time;                // seconds since the player reached his cover, or began to aim at the next place
+    float _time;                // seconds since the player reached his cover, or since the last test there
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)

@@ -119,7 +119,7 @@ sealed class Hearing : IAudioDevice
             + $"{overall - _smallSpeaker.Overall(FramesASecond):0.0} dB lost on a small speaker, highest peak {_samples.Max(MathF.Abs):0.00}");
     }
 
-    /// <summary>Whether the sound is louder than all others together in at least one frequency band.</summary>
+    /// <summary>Whether people hear the sound: in one frequency band, it has to be louder than all other sounds together.</summary>
     bool IsHeard(Kind kind, int start)
     {
         int frames = 0;
