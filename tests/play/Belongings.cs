@@ -7,7 +7,7 @@ static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>The first number in a row is how many levels the player has won. A row is valid until the next one.</summary>
+    /// <summary>Each row begins with the number of levels that the player has won. Where his equipment stays the same, there is no row.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),

@@ -17,7 +17,7 @@ sealed class BodyWatch
     /// <summary>Seconds that the player needs to duck after a run.</summary>
     const float GetsDown = 0.5f;
 
-    /// <summary>Spheres well inside a body. The surface of the body does not count, because clothes may touch a wall.</summary>
+    /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is smaller than the part, because clothes may touch walls.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),
@@ -38,13 +38,13 @@ sealed class BodyWatch
     /// <summary>Seconds from the last hit to the victory window, or null without a victory.</summary>
     public float? End { get; private set; }
 
-    /// <summary>How each unit fell, and which parts of its body are inside other objects.</summary>
+    /// <summary>For each fallen unit: the name of its pose, and the parts of its body that are inside other objects.</summary>
     public List<(string Who, string Fall, string Parts)> Fallen { get; } = [];
 
     /// <summary>Turns that were faster than <see cref="FastestTurn"/>.</summary>
     public List<(string Who, string State, float Degrees)> Turns { get; } = [];
 
-    /// <summary>For each frame in which the player hides: the metres from the edge of the cover up to his eyes, and his situation.</summary>
+    /// <summary>How high the player's eyes are above the edge of his cover, in metres, for each frame in which he hides.</summary>
     public List<(float Height, bool Reloads, bool IsInDanger)> Eyes { get; } = [];
 
     /// <summary>Metres per second at which feet slide over the ground while their unit runs.</summary>
@@ -56,7 +56,7 @@ sealed class BodyWatch
     /// <summary>Metres that an enemy's head, chest or hands moved within half a second. Enemies in cover are left out.</summary>
     public List<(string Who, string State, float Way)> Moves { get; } = [];
 
-    /// <summary>Faults that players would notice. A single body part in an object is no fault, because colliders are larger than what is drawn.</summary>
+    /// <summary>Fallen bodies with more than one part inside other objects, and turns that were too fast.</summary>
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
 
@@ -82,7 +82,7 @@ sealed class BodyWatch
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
             _bodies[unit] = body = new() { Ahead = ahead, At = at, Feet = feet };
-        if (Vector3.Distance(at, body.At) <= 0.5f)      // otherwise a script has put the unit into another place
+        if (Vector3.Distance(at, body.At) <= 0.5f)      // not after a script has put the unit into another place
         {
             MeasureTurn(unit, figure, body.Ahead, ahead);
             MeasureFeet(unit, figure, body.Feet, feet);
@@ -160,7 +160,7 @@ sealed class BodyWatch
 
     static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
 
-    /// <summary>Metres by which a fallen body is raised before the test, because it may touch the ground on which it lies.</summary>
+    /// <summary>Metres by which each sphere of <see cref="Flesh"/> is raised, so that it does not touch the ground under a fallen body.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)
@@ -173,7 +173,7 @@ sealed class BodyWatch
         return string.Join(", ", parts.Distinct());
     }
 
-    /// <summary>Whether a body inside this object is a fault. False for vehicles and falling objects, which may have reached the body later.</summary>
+    /// <summary>Whether the object is a fixed part of the level: neither a unit nor a vehicle nor a falling object.</summary>
     static bool IsSolid(Collider thing)
     {
         if (thing.Object.Layer != Layers.IndexOf("Wall") || thing.GetComponentInParent<UnitModelController>() != null)

@@ -30,10 +30,10 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Objects that are red, because the player should shoot at them.</summary>
+    /// <summary>Names of the red objects. Their color tells the player to shoot at them.</summary>
     static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
-    /// <summary>All red objects that are not broken, and other objects that a sign points at.</summary>
+    /// <summary>The objects that the player should shoot at now: the red ones, and those that a sign on the screen points at.</summary>
     public static List<Entity> RedParts
     {
         get
@@ -42,7 +42,7 @@ partial class GameDriver
             var signs = Scenes.FindAll<UIFollowItem>().Select(static sign => sign.GetComponent<UpdatedAnchorToTarget>()!.Target).ToList();
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
             {
-                if (!part.Get<ecs.Health>().IsAlive)        // the object of a broken part may be destroyed already
+                if (!part.Get<ecs.Health>().IsAlive)
                     continue;
                 if (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid) || signs.Exists(target => IsAt(target, part)))
                     found.Add(part);
@@ -62,7 +62,7 @@ partial class GameDriver
         return target.Name == "Mark" && target.IsBelow(pose.tfm!);
     }
 
-    /// <summary>Returns how many dummies look like this enemy from afar.</summary>
+    /// <summary>Returns the number of straw dolls that look like this enemy. Only the Heron has any.</summary>
     public static int CountDolls(Entity enemy)
     {
         int count = 0;
@@ -98,7 +98,7 @@ partial class GameDriver
 
     static Collider? ChestOf(Entity unit) => unit.TryGet(out ecs.UnitView view) ? view.Model?.GetColliderFromEffector("Chest") : null;
 
-    /// <summary>Hits a unit like a bullet of the player: a script decides how much damage the unit takes.</summary>
+    /// <summary>Hits a unit like a bullet of the player. The unit's script decides how much damage it takes.</summary>
     public static void Hit(Entity unit, float amount = 1)
     {
         var hit = new DamageData { Amount = amount, Collider = ChestOf(unit) };
@@ -157,7 +157,7 @@ partial class GameDriver
         if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // an enemy's own shield counts as a wall
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // neither a wall nor the shield that the enemy carries
             && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 

@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called for each frame, so that a test can measure the frame. Must call the function that it gets, which runs the frame.</summary>
+    /// <summary>Called for each frame with the function that runs it. The test has to call this function, and can measure it.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -242,7 +242,7 @@ sealed partial class GameDriver : IDisposable
     }
 
     /// <summary>Moves the crosshair towards a point in the world, as far as a finger gets in one frame.</summary>
-    /// <param name="miss">How far beside the point the crosshair should go, in units of the canvas.</param>
+    /// <param name="miss">How far beside the point the crosshair should go, in canvas units.</param>
     public void AimAt(Vector3 point, Vector2 miss = default)
     {
         var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
@@ -262,8 +262,8 @@ sealed partial class GameDriver : IDisposable
                 Hide();
             return;
         }
-        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;
-        ComeOut();                                  // runs a frame in which the enemy may hide, so its position was read before
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // read before ComeOut, which runs a frame in which the enemy may hide
+        ComeOut();
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())
             Hide();

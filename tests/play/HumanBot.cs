@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 /// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>Seconds by which each dummy that looks like an enemy can delay the bot.</summary>
+    /// <summary>Seconds that the bot may need longer to find the Heron, for each straw doll that looks like her.</summary>
     const float Doubt = 0.6f;
 
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
@@ -20,7 +20,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
 
-    /// <summary>How far the crosshair misses the target after it has settled, in units of the canvas.</summary>
+    /// <summary>How far the crosshair misses the target after it has settled, in canvas units.</summary>
     const float MissAtLast = 11;
 
     readonly Random _random = new(seed);
@@ -52,7 +52,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Decides what to do next. Must be called before each frame of a level.</summary>
     public void Fight()
     {
-        if (!GameDriver.Sees("PointAimWindow"))     // the camera shows a boss, or the end of the fight
+        if (!GameDriver.Sees("PointAimWindow"))     // closed while the camera shows a boss or the end of the fight
         {
             driver.Hide();
             return;
@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether the last target has fallen or is hidden, or a more important one is visible. Red objects are more important than enemies.</summary>
+    /// <summary>Whether the target has fallen or is hidden, or the bot has noticed a red object while it aims at an enemy.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -127,12 +127,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // A yellow sign means that an enemy comes close to attack. So the bot chooses a new target now, and again when it sees a nearer enemy.
+            // A yellow sign means that an enemy comes close to attack, so the bot aims at the nearest enemy.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
         }
-        // Two rings with a short pause between them count as one: the first announces a rocket, and the second is visible while the rocket flies.
+        // A rocket has two red rings: one before it is fired, and one while it flies. The bot stays in cover in the short time between them.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
@@ -245,7 +245,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Changes to the second weapon instead of reloading the first one. Changes back while the player runs.</summary>
+    /// <summary>Uses the second weapon while the first one is reloaded. Changes back when the player runs, or when an enemy holds a hostage.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;
@@ -261,7 +261,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
                 continue;
             var clip = w.Get<ecs.WeaponClip>();
             bool isFirst = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
-            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);      // beside a hostage, only the rifle is precise enough
+            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);
             if (needsFirst ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
             {
                 _changed = 0;
@@ -277,7 +277,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     static float DistanceTo(Entity target) => Vector3.Distance(target.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos);
 
-    /// <summary>Chooses a red object if the bot has noticed one, and otherwise the nearest enemy.</summary>
+    /// <summary>Chooses the nearest target that the bot has noticed. Objects that can be shot come before enemies.</summary>
     void Choose()
     {
         _target = _targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())

@@ -11,7 +11,7 @@ namespace Korvel.Vosk.Tests;
 sealed class Referee
 {
     const float Knee = 0.5f,        // height in metres at which a unit's path is tested for walls
-        LongestDetour = 20,         // metres by which a run may be longer than the direct distance
+        LongestDetour = 20,         // metres by which a unit's path may be longer than the direct distance
         MostPlaced = 0.45f;         // metres that a unit may move in one frame
 
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
@@ -20,7 +20,7 @@ sealed class Referee
     /// <summary>Height in metres below which fog hides units. Scripts may move a hidden unit any distance in one frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Pixels from the crosshair. Bodies move during the frame of a shot, so only an enemy under all of these points was surely hit.</summary>
+    /// <summary>Offsets from the crosshair, in pixels. An enemy counts as hit only if it is under all of these points, because it may move during the shot.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
@@ -61,7 +61,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // More health than before is no fault: a medic may have revived the enemy in the same frame.
+        // The enemy may have more health than before, if a medic has revived it in the same frame.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
@@ -93,7 +93,7 @@ sealed class Referee
         float length = way.Length();
         if (length > 0.001f && Physics.Raycast(from + Vector3.UnitY * Knee, way, out var hit, length, Layers.MaskOf("Wall")) && IsFixed(hit.Collider!))
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
-        // In the state "beaten", a script moves Havrik to another place while he is not on the screen.
+        // In the state "beaten", a script moves the boss Havrik to another place while he is off the screen.
         bool mayJump = GameDriver.State(unit) is "jump" or "beaten" || from.Y <= Unseen;
         if (length > MostPlaced && !mayJump)
             Faults.Add($"{NameOf(unit)} jumped from {from:0.0} to {to:0.0}");
@@ -117,7 +117,7 @@ sealed class Referee
 
     static bool AimsUnseen(Entity unit)
     {
-        if (!GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.IsAimTag>())        // without this window, the camera shows a boss, or the end of the fight
+        if (!GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.IsAimTag>())        // the window is closed while the camera shows a boss or the end of the fight
             return false;
         bool isPlayerInPosition = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
         return isPlayerInPosition && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. Both soon move on.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because it soon moves on.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
@@ -187,7 +187,7 @@ sealed class Referee
             var body = hit.Collider!.GetComponentInParent<UnitModelController>();
             if (ReferenceEquals(body, own))
                 continue;
-            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // an enemy's own shield counts as a wall
+            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a wall, or the shield that an enemy carries
                 return default;
             var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
             return enemy;

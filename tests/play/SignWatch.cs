@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which a floating text, such as a damage number, was visible, or any text was covered.</summary>
+    /// <summary>Seconds that were measured: those with a floating text, such as a damage number, or with a covered text.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>
