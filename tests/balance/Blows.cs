@@ -2,7 +2,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him. In so short a time, nobody can hide.</summary>
+/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him. Half a second is too short to hide.</summary>
 sealed class Blows
 {
     const float Moment = 0.5f;
@@ -38,7 +38,7 @@ sealed class Blows
         }
     }
 
-    /// <summary>Returns the name of the last unit that hurt the player in this frame. Must be called before <see cref="Look"/>.</summary>
+    /// <summary>Returns the name of the unit that hurt the player last. Must be called before <see cref="Look"/>, which resets it.</summary>
     public string NameOfLast()
     {
         if (!_wait.IsAlive || !_wait.Has<ecs.DoneTag>())

@@ -110,7 +110,7 @@ static class Endless
             {
                 if (GameDriver.Text("OperationWindow", "Goal/Header") is var now && now != wave)
                     (wave, waves) = (now, 0);
-                isWon |= wave.Length > 0 && !wave.Contains('/');         // the header shows "2/6" until the operation is won, and then only the wave
+                isWon |= wave.Length > 0 && !wave.Contains('/');         // the header is "Wave 2 / 6" until the operation is won, and then "Wave 7"
                 if (waves > LongestWave)
                     throw new TimeoutException($"{card}, {wave}: {Describe()}");
                 if (seconds > stays && GameDriver.Sees("PlayerWindow"))

@@ -2,13 +2,13 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Simulates a player's evenings after the end of the campaign. No fight is played: only the rewards are calculated, from the design data.</summary>
+/// <summary>Simulates a player who plays every evening after the end of the campaign. Gives him the rewards of fights without playing them.</summary>
 sealed class Evenings(int seed)
 {
-    /// <summary>The first and the last evening that are simulated. The campaign takes evenings 1 to 3.</summary>
+    /// <summary>The evenings that are simulated. The player needed evenings 1 to 3 for the campaign.</summary>
     public const int First = 4, Last = 14;
 
-    /// <summary>The length of an evening, and of each kind of fight in it, in minutes.</summary>
+    /// <summary>Minutes for a whole evening, for a level, for an operation, and for the auto-play of a level.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
     /// <summary>The most fights of each kind in one evening.</summary>
@@ -24,7 +24,7 @@ sealed class Evenings(int seed)
     /// <summary>Simulates one evening. Returns its length in minutes.</summary>
     public float Play(int evening)
     {
-        if (evening == 9)                           // after seven days of the first season, and two days without a season
+        if (evening == 9)                           // the day on which the second season begins
             Journey.BeginSeason();
         var energy = G.Character.EnergyRegeneration;
         energy.AddEnergy(EnergyHelper.GetEnergyDeficit());

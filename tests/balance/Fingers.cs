@@ -107,7 +107,7 @@ static class Fingers
                         }
                         catch (KeyNotFoundException) when (!GameDriver.HasLevel)
                         {
-                            // A random touch can end the level while the bot still fights.
+                            // A random touch has just ended the level in which the bot was fighting.
                         }
                         if (_dice.NextSingle() < _driver.Pace / 4)
                             Act();
@@ -158,12 +158,12 @@ static class Fingers
             return string.Join("; ", missing.Concat(added));
         }
 
-        /// <summary>Copies the player's folder as it would remain if the game were killed now.</summary>
+        /// <summary>Copies the data folder as a crash would leave it now. Later, a game loads the copy, and the saved games are compared.</summary>
         void Kill(string folder)
         {
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
-            Journey.DelaySeason(copy);              // a new season at the next start would look like a fault
+            Journey.DelaySeason(copy);              // a new season would change the saved game
             _killed = _windows;
             _kills.Add((copy, _windows, Everything()));
         }

@@ -28,7 +28,7 @@ static class Games
     }
 
     /// <summary>Plays each level once. The player gets health back when he has little left, so that he reaches the end of the level.</summary>
-    /// <param name="look">Called whenever a frame would be drawn.</param>
+    /// <param name="look">Called for each frame, in place of drawing it.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
         const float Longest = 200;
@@ -36,7 +36,7 @@ static class Games
         using var driver = new GameDriver(folder, levels[i]);
         driver.Begin(levels[i]);
         var person = new HumanBot(driver, levels[i]);
-        Host.Current.Draw = () => look(watch);      // the bot runs some frames itself, and a call in the loop would miss them
+        Host.Current.Draw = () => look(watch);      // also called for the frames that the bot runs itself
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long the player can stay in cover without a yellow warning sign: with several enemies, and with the last one of a stage.</summary>
+/// <summary>Measures how long the player can stay in cover without a yellow warning sign, against several enemies and against a single one.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;

@@ -92,11 +92,11 @@ static class Journey
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
-        driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // the operation is won, so the game does not ask whether the player wants to leave
+        driver.Until("the reward", 20, static () => GameDriver.Sees("RewardOpenWindow"));
         GoHome(driver);
     }
 
-    /// <summary>Gives the player and his cover enough health to survive, but too little for the star that asks for health.</summary>
+    /// <summary>Heals the player and his cover if little health is left, but not so much that he wins the star for 50 % health.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)

@@ -5,10 +5,10 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, and simulates the evenings after them. Other commands use the saved games.</summary>
+/// <summary>Plays whole campaigns, and then simulates some more evenings of play. Other commands use the saved games.</summary>
 static class Life
 {
-    /// <summary>The number of tries in a level after which the player survives everything, so that his campaign goes on.</summary>
+    /// <summary>From this try at a level on, the player is healed while he fights, so that his campaign goes on.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
@@ -16,7 +16,7 @@ static class Life
     /// <summary>Seconds that a victory or a defeat takes in addition to the fight.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    /// <param name="isOver">True to simulate only the evenings after the campaign. Needs the saved games of an earlier run in the folder.</param>
+    /// <param name="isOver">True to skip the campaign, and go on from the saved games that an earlier run has left in the folder.</param>
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
@@ -36,7 +36,7 @@ static class Life
         return 0;
     }
 
-    /// <summary>Copies a player's folder, without the settings that <see cref="Journey.Begin"/> adds.</summary>
+    /// <summary>Copies a player's data folder, except for the files that <see cref="Journey.Begin"/> creates again.</summary>
     public static void Copy(string from, string to)
     {
         if (Directory.Exists(to))
@@ -49,7 +49,7 @@ static class Life
         }
     }
 
-    /// <summary>What the player has earned and spent since the previous row, and what he has now.</summary>
+    /// <summary>A line of the printed table: what the player has earned and spent since the line before, and what he has now.</summary>
     sealed record Row(string After, float Minute, int Tries, long CoinsIn, long CoinsOut, long Coins, long TokensIn, long TokensOut, long Tokens,
         int Damage, int Health, int Power, int Bag, string Weapon, string Bought, string Worn)
     {
@@ -196,7 +196,7 @@ static class Life
             Pass(seconds + AfterLoss);
         }
 
-        /// <summary>Lets simulated time pass, and gives the player the energy that returns in this time. Real time gives him none.</summary>
+        /// <summary>Adds simulated time, and gives the player the energy that he gets back in this time.</summary>
         void Pass(float seconds)
         {
             _minutes += seconds / 60;
@@ -204,7 +204,7 @@ static class Life
             uint whole = (uint)_energyRest;
             _energyRest -= whole;
             G.Character.EnergyRegeneration.AddEnergy(whole);
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;      // so that the player gets no energy for real time
         }
 
         void WaitForEnergy(uint needed)

@@ -9,7 +9,7 @@ static class Marks
 {
     const float Half = 0.06f,       // half the width of a mark, in metres
         Near = 0.02f,               // metres between a mark and the wall; a smaller gap cannot be seen
-        Above = 0.1f;               // metres in front of the mark at which the search for the wall begins
+        Above = 0.1f;               // metres between a mark and the start of the ray that looks for the wall behind it
 
     public static int Run(int[] levels)
     {
@@ -63,7 +63,7 @@ static class Marks
             return most;
         }
 
-        /// <summary>Returns all triangles of a place, in full detail.</summary>
+        /// <summary>Returns the triangles of a file in content/places, in full detail.</summary>
         static RayTree Draw(string file)
         {
             var mesh = new MeshBuilder();

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often operations are won by players who have just unlocked them, and how long the six waves take.</summary>
+/// <summary>Measures how often players win an operation that they have just unlocked, and how long that takes.</summary>
 static class Operations
 {
     const float Longest = 400;

@@ -7,10 +7,10 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that a shot at the middle of each sign hits the object that the sign belongs to.</summary>
+/// <summary>Checks the signs on the screen that show where to shoot: a shot at the middle of a sign has to hit its object.</summary>
 static class Pointers
 {
-    /// <summary>The share of frames in which the shot has to hit. In the others, an enemy may run through the line of fire.</summary>
+    /// <summary>The share of frames in which a shot at the sign has to hit its object. Less than 1, because an enemy may run into the line of fire.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>The key is a sign, seen from one cover. The value says what a shot at the sign would have hit, and in how many frames.</summary>
+        /// <summary>For each sign and each cover of the player: what a shot at the sign would have hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()
@@ -56,7 +56,7 @@ static class Pointers
                     continue;
                 var met = Meet((RectTransform)sign.Transform.Find("Icon")!);
                 if (met?.GetComponentInParent<UnitModelController>() is { } who && !target.IsBelow(who.Transform))
-                    continue;                       // an enemy stands in front of the object, and the player sees that
+                    continue;                       // an enemy stands in front of the object, which is no fault of the sign
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];

@@ -9,7 +9,7 @@ static class Warnings
     /// <summary>Seconds that a player needs to get into cover after a sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds without a sign or a shot after which the next sign or shot belongs to a new attack.</summary>
+    /// <summary>Seconds without a shot after which an enemy's next shot counts as a new attack. The same holds for signs.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -78,7 +78,7 @@ static class Warnings
             public float Warned,            // the time at which the current sign appeared
                 Seen = -Pause * 2,          // the last time at which a sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // the model's State.SinceShot in the last frame: it gets smaller when the enemy fires
+                SinceShot;                  // seconds since the last shot, as they were one frame ago; a new shot resets them
         }
     }
 }

@@ -76,7 +76,7 @@ static class Wins
             if (idle > longestIdle)
                 (longestIdle, idleUntil) = (idle, seconds);
         }
-        // The window at the end decides, because a level is also lost if a hostage is killed.
+        // Waits for the victory or defeat window, because a level is also lost if a hostage is killed.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);

@@ -17,7 +17,7 @@ sealed class BodyWatch
     /// <summary>Seconds that the player needs to duck after a run.</summary>
     const float GetsDown = 0.5f;
 
-    /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is smaller than the part, because clothes may touch walls.</summary>
+    /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is small, because clothes may touch the wall.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),

@@ -20,7 +20,7 @@ sealed class Referee
     /// <summary>Height in metres below which fog hides units. Scripts may move a hidden unit any distance in one frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Offsets from the crosshair, in pixels. An enemy counts as hit only if it is under all of these points, because it may move during the shot.</summary>
+    /// <summary>Offsets from the crosshair, in pixels. An enemy counts as hit only if it is under all of them, because it may move during the shot.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];

@@ -10,7 +10,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>The opacity below which a text is nearly gone, and covers nothing.</summary>
     const float Readable = 0.4f;
 
-    /// <summary>The share of the smaller text that has to be covered. Less does not count.</summary>
+    /// <summary>The overlap from which on a text counts as covered, as a share of the smaller text's area.</summary>
     const float Covered = 0.15f;
 
     /// <summary>The height of capital letters, relative to the text size.</summary>
