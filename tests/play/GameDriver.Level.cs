@@ -123,7 +123,7 @@ partial class GameDriver
     /// <summary>Whether the player's weapon fires on release.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
-    /// <summary>Returns the point at which a person would aim: the largest visible part of the enemy. Returns null if no part is visible.</summary>
+    /// <summary>Returns the point at which a person would aim: the enemy's chest, or else its head or hips. Returns null if none of them is visible.</summary>
     public static Vector3? Look(Entity enemy)
     {
         if (enemy.Has<ecs.Shootable>())

@@ -40,7 +40,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds per frame.</summary>
     public float Pace { get; set; } = Frame;
 
-    /// <summary>Seconds that a level may take to load. It takes longest if its light is not in the cache yet.</summary>
+    /// <summary>Seconds that a level may take to load. Drawing a level for the first time takes longest, because its light has to be calculated.</summary>
     public float Patience { get; init; } = 20;
 
     /// <summary>Called for each frame with the function that runs it. The test has to call this function, and can measure it.</summary>

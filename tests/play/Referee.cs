@@ -61,7 +61,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // The enemy may have more health than before, if a medic has revived it in the same frame.
+        // More health than before is possible: a medic may have revived the enemy in the same frame.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
