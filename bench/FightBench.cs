@@ -1,5 +1,5 @@
-// Measures a frame at the height of a fight, without drawing: 30 units, of which 12 are falling, and 20 projectiles. The frame may
-// take 2 ms, and must not allocate.
+// Measures a frame at the height of a fight, without drawing: 30 units and 20 projectiles. 12 of the units have just been defeated, and
+// their bodies fall. The frame may take 2 ms, and must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;

@@ -18,7 +18,7 @@ public sealed partial class ContentCheck
 
     readonly Lazy<HashSet<string>> _objects = new(static () => [.. Files("scenes/").Concat(Files("templates/")).SelectMany(ObjectsIn)]);
 
-    /// <summary>First parts of the names of templates and texts, such as "UI". Strings in scripts that begin differently are not taken for names.</summary>
+    /// <summary>First parts of the names of templates and texts, such as "UI". Strings in scripts that begin with something else are not checked.</summary>
     readonly Lazy<HashSet<string>> _families = new(static () =>
         [.. Files("templates/").Select(static file => file.Split('/')[1]), .. Localization.Current.Categories.Select(static term => term.Split('/')[0])]);
 
@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line in the scripts has the same name. An event, for example, is sent in one line and received in another.</summary>
+    /// <summary>Whether the name is also in another line of the scripts. An event, for example, is sent in one line and received in another.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
@@ -124,7 +124,7 @@ public sealed partial class ContentCheck
         };
     }
 
-    /// <summary>Returns what a message calls a missing name, such as "icon". The first part of a "path" shows if it is an icon, a template or a text.</summary>
+    /// <summary>Returns the word for a missing name in messages, such as "icon" instead of "sprite".</summary>
     static string KindOf(OutsideName name) => name.Kind switch
     {
         "script" => "script function",

@@ -98,7 +98,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Checks that scripts stop every looping sound, and no other. Looping sounds never end by themselves.</summary>
+    /// <summary>Checks that scripts stop all looping sounds, which never end by themselves, and do not stop any others.</summary>
     void CheckLoopsAreStopped(SoundPack pack)
     {
         var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
@@ -225,7 +225,7 @@ public sealed partial class ContentCheck
             string file = $"templates/{location.map_path}.yaml";
             if (location.map_path.Length > 0 && !shown.TryAdd(location.map_path, entry.Name))
                 _data.Fault(entry, "map_path", $"{shown[location.map_path]} has the same map");
-            else if (Resources.Content.Has(file))       // a missing template is reported as a missing name
+            else if (Resources.Content.Has(file))       // another check reports missing templates
                 _problems.Try(file, () => CompareMap(entry, location));
         }
     }

@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Scripts of enemies and weapons can also count progress towards a star.
+        // Progress towards a star is counted by the level's own script, or by the scripts of enemies and weapons.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

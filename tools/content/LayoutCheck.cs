@@ -1,6 +1,6 @@
 // Checks whether a level can be played with its props: all units stand on solid ground, can reach a cover, and have a free line of fire.
-// The names of objects say what they are (PlayerStart, PlayerCover0, EnemyCover0A, Spawner0A); the number is the stage. Objects with
-// other names are not checked, because scripts control them.
+// The names of objects say what they are, and in which stage: EnemyCover0A is a cover for enemies in stage 0. Objects with other names
+// are not checked, because scripts control them.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Engine;
@@ -15,7 +15,7 @@ public sealed partial class LayoutCheck
     /// <summary>Heights in metres: of the camera behind the player, and of the chest of an enemy in cover.</summary>
     const float View = 1.86f, Hidden = 0.6f;
 
-    /// <summary>Metres in front of the player within which his cover has to stand. Anything farther away would cover the enemies, too.</summary>
+    /// <summary>The largest distance, in metres, between the player and the object that protects him.</summary>
     const float Near = 2;
 
     const float Body = 0.5f;
@@ -23,7 +23,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Differences in height, in metres. Objects on the same floor differ by less than SameFloor. From HighestStep on, enemies have to jump.</summary>
+    /// <summary>Differences in height, in metres: the largest one within a floor, and the smallest one for which enemies have to jump.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
     /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of object that each template makes. The object's name must not begin with another kind.</summary>
+    /// <summary>The kind of object that each template creates, to find objects whose names say something else.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 

@@ -16,7 +16,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
     /// <param name="Limit">A number is probably a typo if it is this many times larger (or smaller) than all others.</param>
-    /// <param name="FewestRows">With fewer numbers of a kind, a number is not compared with the rows around it.</param>
+    /// <param name="FewestRows">Each number is also compared with the rows before and after it, if its kind has at least this many numbers.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =
@@ -25,8 +25,8 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    const float LimitIfSimilar = 4,     // replaces Direction.Limit if the other numbers are similar
-        Similar = 3;                    // numbers are similar if they differ by less than this factor
+    const float LimitIfSimilar = 4,     // replaces Direction.Limit if the other numbers are similar to each other
+        Similar = 3;                    // numbers are similar if the largest is less than this many times the smallest
 
     /// <summary>The fewest numbers that are compared with each other. FewestWithOne applies if one of them is 1, which often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
@@ -138,8 +138,8 @@ sealed partial class Outliers(Problems problems)
             Add(kind, name, text, file, (int)node.Start.Line);
     }
 
-    /// <summary>Collects the numbers in a line of a table and in the lines below it.</summary>
-    /// <param name="kind">The group of numbers to compare with: "poses" for an entry of poses, "poses hips" for its line "hips".</param>
+    /// <summary>Collects the numbers in a line of a table and in the indented lines below it.</summary>
+    /// <param name="kind">Names the lines whose numbers are compared with each other, such as "poses hips" for the lines "hips" of all poses.</param>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);

@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>Wrong names with fewer letters are not searched for inside longer names, because too many contain them.</summary>
+    /// <summary>The fewest letters to search for inside longer names. Fewer letters would be in too many names.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

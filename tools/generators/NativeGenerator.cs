@@ -200,7 +200,7 @@ namespace Korvel.Generators
                     body.Append("try { ");
                 if (DerivesFrom(method.ReturnType, "Coroutine"))
                     body.Append($"return {call};");
-                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // a Routine is of no use to scripts
+                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // scripts cannot use the Routine that a method returns
                     body.Append($"{call}; return null;");
                 else
                     body.Append($"var r = {call}; {Push(method.ReturnType, "r", "info.Result")} return null;");
@@ -252,7 +252,7 @@ namespace Korvel.Generators
             /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns the code that converts "unit" in "unit.name" to a C# object. If the object is null, the error names the member.</summary>
+            /// <summary>Returns the code that converts "unit" in "unit.name" to a C# object. For null, the code throws an error with the member's name.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -311,7 +311,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether a parameter of this type gets the script's own value, not a converted copy. It is released only after the call.</summary>
+            /// <summary>Whether parameters of this type get the script's own value, not a copy. Such a value is released after the call.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -437,7 +437,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the schema's comment on a field. If it only says "see EnumLootType", returns the comment on the record's loot type.</summary>
+    /// <summary>Returns the rules for a field, which are comments in records.schema. In a loot table, the rules for "item" depend on the row's "type".</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";

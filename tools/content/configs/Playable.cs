@@ -53,7 +53,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, field, $"this would give nothing: {empty.Name} is empty");
     }
 
-    /// <summary>Checks that a loot table does not contain itself, and that its rows with a weight can be drawn.</summary>
+    /// <summary>Checks that a loot table does not contain itself, and that the player can get all rewards in it.</summary>
     void CheckLoot(Entry at, ConfLootSheet sheet)
     {
         if (sheet.amount == 0 && sheet.items.Exists(static row => row.weight > 0))
@@ -145,7 +145,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // If a file cannot be read, the next three methods return true, because the item may be in that file.
+    // If a file cannot be read, the next three methods assume that the file gives the item.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -351,7 +351,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // scripts may name an ability that the player cannot get
+            if (entry.Record is ProtoAbility)          // even if a script names the ability, because that does not give it to the player
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);

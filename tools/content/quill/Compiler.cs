@@ -21,10 +21,10 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>Strings that are joined with something, such as "@loot/profile_" + level. Records whose names begin like this count as used.</summary>
     public HashSet<string> Parts { get; } = [];
 
-    /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes scripts with faults.</summary>
+    /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes functions with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions: the first calls or mentions the second. "MakeTaskEvent(HEALTH)" stands for a call that counts the task HEALTH.</summary>
+    /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent is listed with the type of task: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of the functions in "from" can lead to a call of "function", directly or indirectly.</summary>
@@ -143,7 +143,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace, except "start": the game does not run functions that are started with it.</summary>
+    /// <summary>Finds a native function in any namespace. Scripts cannot use "start", because the game would never run the started function.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

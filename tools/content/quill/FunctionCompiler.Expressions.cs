@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values, but one was expected");
     }
 
-    /// <summary>Analyzes an expression that must fit a type. Adds a cast if the value's class has the expected members at other indexes.</summary>
+    /// <summary>Analyzes an expression that must fit a type, and adds a cast if one is needed.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value can be used as the expected class without a cast, because the value's class begins with the same members.</summary>
+    /// <summary>Whether the given class begins with all members of the expected class. Then a value needs no cast.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

@@ -375,7 +375,7 @@ sealed partial class FunctionCompiler
 
     void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
     {
-        // The enumerator does not keep the map alive, so a hidden variable does.
+        // The hidden variable "walked" keeps the map alive during the loop. The enumerator alone would not.
         Local walked = new("", map), cursor = new("", Types.Any);
         source.Write();
         Begin(walked);
@@ -529,7 +529,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <summary>Writes branches that run at the same time. So they must not share the slots of variables.</summary>
+    /// <summary>Compiles branches that run at the same time. Each branch gets its own slots for variables.</summary>
     Step Parallel(ParallelStatement group)
     {
         _hasBranches = true;
@@ -557,8 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A branch that jumps to the end of the group ends only itself, but a "continue" has to end all branches.
-            // So this extra jump moves the target of "continue" away from the end.
+            // Without this extra jump, a "continue" in a branch could jump directly behind the group. That would end only this branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -75,7 +75,7 @@ sealed partial class FunctionCompiler
 
     int _slots, _mostSlots;
 
-    /// <summary>Slots below this number are not used again, because deferred code runs at the end and may need the variables in them.</summary>
+    /// <summary>Variables in slots below this number are kept until the function ends, because deferred code may need them.</summary>
     int _keptSlots;
 
     public FunctionCompiler(ModuleCompiler module, FunctionNode node, FunctionCompiler? around = null)
@@ -142,7 +142,7 @@ sealed partial class FunctionCompiler
     /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>Marks this function as one that can wait, if one of its calls can. Returns false if nothing has changed.</summary>
+    /// <summary>Marks this function as one that can wait, if it calls a function that can. Returns true if the mark is new.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))
