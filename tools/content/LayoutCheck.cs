@@ -23,7 +23,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Differences in height, in metres: the largest one within a floor, and the smallest one for which enemies have to jump.</summary>
+    /// <summary>Differences in height, in metres: the largest one on the same floor, and the smallest one for which enemies have to jump.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
     /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
@@ -35,7 +35,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of object that each template creates, to find objects whose names say something else.</summary>
+    /// <summary>The kind of object that each template creates, to report objects whose names say something else.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 

@@ -37,7 +37,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>Fields that hold positions or ids, where the size means nothing. The values of stars are checked in Playable.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
-    /// <summary>Fields that say what the numbers beside them are about: an amount of coins is not compared with an amount of parts.</summary>
+    /// <summary>Fields that say what the numbers beside them are about: an amount of coins is not compared with an amount of energy.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);

@@ -1,7 +1,7 @@
 // Checks the files in content/ and compiles them into the resources that the game loads.
 //
 //   Content CONTENT PACKED         checks and compiles what has changed since the last time
-//   Content licences FILES TEXT    writes the licences of the files listed in FILES; files below the current folder belong to the game
+//   Content licences FILES TEXT    writes to TEXT the licences of the files listed in FILES; the game's own files, below the current folder, need none
 //
 // Every build runs this program. To run only this program: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;

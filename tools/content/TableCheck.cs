@@ -194,7 +194,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         new ShapeReader(new MeshBuilder()).Draw(icon.Below);
     }
 
-    /// <summary>Reports lines that are indented too far. Only shapes, icons and sounds have more than two levels.</summary>
+    /// <summary>Reports lines that the game never reads, because they are indented too far.</summary>
     void CheckIndentation()
     {
         foreach (string table in new[] { "colors", "daylight", "figures", "poses", "effects", "moves" }.Where(Tables.Has))

@@ -43,7 +43,7 @@ public sealed class Campaign
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks the levels that use a scene: their cards must list exactly the scene's enemies, and the player must be able to win their stars.</summary>
+    /// <summary>Checks a scene's levels: their cards must list exactly the enemies of the scene, and the player must be able to win their stars.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether a script (the first name) creates an enemy (the second name).</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)

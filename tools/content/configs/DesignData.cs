@@ -162,7 +162,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Replaces "<<: *other" by the fields of the other record, except for its id, its name and fields that this record sets itself.</summary>
+    /// <summary>Applies a YAML merge key: copies the fields of the other record, except its id, its name and fields that this record sets itself.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -437,7 +437,7 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the rules for a field, which are comments in records.schema. In a loot table, the rules for "item" depend on the row's "type".</summary>
+    /// <summary>Returns the rules for a field: its comment in records.schema. In a loot table, the rules for "item" depend on the row's "type".</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";

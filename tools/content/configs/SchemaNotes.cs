@@ -47,7 +47,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns "EnumLootType" for the comment "see EnumLootType": the rules are in the comments of that enumeration. Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns what has to be put before the name in a field: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
+    /// <summary>Returns the beginning of a name that a field leaves out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");

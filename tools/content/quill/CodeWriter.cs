@@ -95,7 +95,7 @@ sealed class CodeWriter(Constants constants)
         Number(force ? 1 : 0, 1);
     }
 
-    /// <summary>Replaces the value on the stack by a copy. A cast to Any does nothing else.</summary>
+    /// <summary>Replaces the top value on the stack with a copy, which is all that a cast to Any does.</summary>
     public void Copy() => Cast(Types.Any);
 
     public void CallNative(FuncSymbolNative function, uint info)

@@ -1,4 +1,4 @@
-// Compiles scripts into modules for the script machine. Types and native functions come from the same type table that the game uses.
+// Compiles scripts into modules for the interpreter. Types and native functions come from the same type table that the game uses.
 // All modules are compiled together, in three steps: their declarations; the analysis of every line, which finds all faults; and the
 // code, if there are no faults.
 //
