@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Moves the camera on the same object along a path, while the camera looks at its target.</summary>
+/// <summary>Moves its object's camera along a path. The camera keeps looking at its target.</summary>
 public sealed class CameraRail : Component
 {
     public SplineComputer? Path { get; set; }

@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>Takes the agent of the unit's scene object. The agent moves the unit along its path, but scripts turn the unit.</summary>
+    /// <summary>Finds the agent that moves the unit along its path. The agent does not turn the unit, because scripts do.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();

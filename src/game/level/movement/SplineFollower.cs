@@ -57,7 +57,7 @@ public sealed class SplineFollower : Component
 
     /// <summary>Changes to another path at a junction that the object has just passed. The object keeps its distance from the junction.</summary>
     /// <param name="point">Index of the present path's control point at the junction.</param>
-    /// <param name="turns">True to go on in the same direction, even if the object then moves backwards on the other path.</param>
+    /// <param name="turns">True to keep the object from turning back if the two paths have opposite directions.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {

@@ -57,7 +57,7 @@ public struct DTPathFollower
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
         bool isPastEnd = isRing ? goal >= 1 : goal > 1;
         if (isPastEnd)
-            goal--;                         // continues from the beginning of the path
+            goal--;                         // on a closed path, 1.2 is the same place as 0.2
         if (current > goal + here)
             goal++;
         float next = Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime);

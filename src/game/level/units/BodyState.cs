@@ -75,7 +75,7 @@ public sealed class BodyState
     /// <summary>True to hold the weapon up, false to carry it. If null, the unit holds the weapon up while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Poses and movements that this unit shows instead of the usual ones. The usual one is the key.</summary>
+    /// <summary>Maps usual poses and movements to those that this unit shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
     /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>

@@ -59,7 +59,7 @@ static class FallRoom
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // half size, because the body touches the cover
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // 0.5, so that the body may touch its cover
 
         float? HeightAt(float behindEdge)
         {
@@ -75,7 +75,7 @@ static class FallRoom
         return things;
     }
 
-    /// <param name="size">Scale of the body in this test. Below 1, the body may touch objects.</param>
+    /// <param name="size">1 to test the whole size of the body. With a smaller number, the body may overlap other objects a little.</param>
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
@@ -89,7 +89,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>Returns where the spheres of Parts are at the end of a movement, relative to the position where the fall began.</summary>
+    /// <summary>Returns spheres that cover the body as it lies at the end of a fall, relative to the position where the unit stood.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;
@@ -101,7 +101,7 @@ static class FallRoom
         skeleton.Solve(pose);
         return known[name] = Array.ConvertAll(Parts, part => (Place(part), part.Radius));
 
-        // In a movement, forward is negative z. In a scene, it is positive z.
+        // In moves.txt, the body faces negative z. In a scene, it faces positive z.
         Vector3 Place((Bone Bone, Vector3 Middle, float Radius) part) =>
             (Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1);
     }

@@ -15,7 +15,7 @@ public struct Health
     public readonly float Normalize => Current / Max;
 }
 
-/// <summary>Damage does not take a boss below this health, so that he reaches the next part of his fight.</summary>
+/// <summary>Damage cannot reduce the unit's health below HealthForActivate. Keeps friends alive, and bosses until the next part of their fight.</summary>
 public struct ImmortalHealthActivator
 {
     public float HealthForActivate;

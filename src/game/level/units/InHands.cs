@@ -1,4 +1,4 @@
-// Shows what a unit takes into its hands during a movement: magazines, shells, a bottle to throw. Events in the movement say when.
+// Shows what a unit takes into its hands during a movement, such as a magazine or a bottle to throw. The file moves.txt says when.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -60,7 +60,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Shows the weapon without its magazine, if there is a shape for this.</summary>
+    /// <summary>Hides or shows the weapon's magazine. Does nothing if the weapon has no 3D shape without a magazine.</summary>
     void Open(bool isOpen)
     {
         if (_looks.IsAlive())
@@ -95,7 +95,7 @@ sealed class InHands
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }
 
-    /// <summary>Returns the 3D shape for a thing such as "magazine". A shape for this kind of weapon comes first. Empty if there is none.</summary>
+    /// <summary>Returns the name of a 3D shape for a thing such as "magazine". Prefers a shape made for this weapon. Empty if there is none.</summary>
     string ShapeOf(string what)
     {
         if (what == "none")
@@ -106,7 +106,7 @@ sealed class InHands
         return ShapeReader.Has(what) ? what : "";
     }
 
-    /// <summary>Converts a point from a movement, where forward is negative z, to a scene, where it is positive z.</summary>
+    /// <summary>Converts a point from moves.txt, where forward is negative z, to a scene, where forward is positive z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 

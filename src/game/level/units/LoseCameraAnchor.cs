@@ -18,7 +18,7 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres without walls that the camera needs: above each part of the body, on both sides of the camera, and behind it.</summary>
+    /// <summary>Free space that the camera needs, in metres: above each part of the body, on both sides of the camera, and behind the camera.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -131,7 +131,7 @@ public sealed class LoseCameraAnchor : Component
     static bool IsHidden(Vector3 part, Vector3 camera)
     {
         part.Y += Above;
-        // The ray starts at the body, because a ray that starts inside a wall does not hit that wall.
+        // The ray starts at the body, because the camera may be inside a wall, and a ray does not hit a wall from inside.
         return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + Behind, Walls);
     }
 }

@@ -59,7 +59,7 @@ namespace Korvel
             on_change?.Invoke(Get());
         }
 
-        /// <summary>Undoes a change. Logs an error if all changes are undone, but their sum is still above 0.</summary>
+        /// <summary>Undoes a call of Tweak. Both calls need the same arguments.</summary>
         public void UnTweak(float rel_tweak, bool persistent = false)
         {
             if (applies == 0)
@@ -120,7 +120,7 @@ namespace ecs
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        /// <summary>Adds a modifier and returns its number. The first one is 1.</summary>
+        /// <summary>Adds a modifier and returns its id.</summary>
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
@@ -163,6 +163,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing, because modifiers do not end by themselves.</summary>
+    /// <summary>Does nothing, because a modifier stays until it is removed with Modifiers.Remove.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

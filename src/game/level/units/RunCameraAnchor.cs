@@ -19,10 +19,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the end of a run at which the camera turns to the cover's forward direction, unless it has already turned.</summary>
     const float LastMetres = 8;
 
-    /// <summary>Below this angle between the run and the cover's forward direction, the camera looks forward from the start. In degrees.</summary>
+    /// <summary>If the run leads within this many degrees of the cover's forward direction, the camera looks in the cover's direction from the start.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>Above this angle between the run and the cover's forward direction, the camera turns early, not on the last metres. In degrees.</summary>
+    /// <summary>If the camera has to turn by more than this many degrees during the run, it begins at the start, not on the last metres.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to the cover's camera point.</summary>
@@ -84,9 +84,9 @@ public sealed class RunCameraAnchor : Component
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
     float _arrived;                             // the camera's progress from behind the unit (0) to the cover's camera point (1)
-    float _detour;                              // the camera's progress from its usual position (0) to the unit's trail (1)
-    float _detourAngle;                         // degrees around the unit from the camera's usual position to the trail
-    float _trailLength;                         // metres along the trail from the unit to the camera
+    float _detour;                              // the camera's progress from its usual position (0) to the path that the unit has run (1)
+    float _detourAngle;                         // degrees by which the camera moves around the unit to avoid a wall
+    float _trailLength;                         // metres that the camera stays behind the unit while it avoids a wall
 
     protected override void OnCreated()
     {
@@ -191,7 +191,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Moves this camera to the main camera. The unit's trail begins there, too, because no wall hides the unit from there.</summary>
+    /// <summary>Starts a new run with this camera at the position of the main camera.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -205,12 +205,13 @@ public sealed class RunCameraAnchor : Component
         _detour = 0;
         _trailLength = _offset.Length();
         _trail.Clear();
+        // The unit has not run yet, so its trail is the line from the main camera to the unit.
         var from = camera.Transform.Position with { Y = unit.Y };
         for (float at = 0, length = Vector3.Distance(from, unit); at < length; at += Step)
             _trail.Add(Vector3.Lerp(from, unit, at / length));
     }
 
-    /// <summary>Returns the given position of the camera or, if a wall would hide the unit from there, a position nearer to the unit's trail.</summary>
+    /// <summary>Returns "position" or, if a wall would hide the unit from there, a point closer to the path that the unit has just run.</summary>
     Vector3 AvoidWalls(Vector3 unit, Vector3 position, NavAgent runner)
     {
         var soon = PositionSoon(runner);
@@ -227,7 +228,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how many metres behind the unit the camera can be on the trail, without a wall between them.</summary>
+    /// <summary>Returns how many metres the camera can stay behind the running unit before a wall hides the unit.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();
@@ -302,7 +303,8 @@ public sealed class RunCameraAnchor : Component
         var ahead = Transform.Forward.WithY(0);
         var toUnit = (unit - Transform.Position).WithY(0);
         float angle = MathF.Atan2(ahead.Z * toUnit.X - ahead.X * toUnit.Z, Vector3.Dot(ahead, toUnit)) / Maths.DegreesToRadians;
-        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // less for a near unit, because it looks wider
+        // A unit close to the camera looks wider, so its middle has to be closer to the middle of the screen.
+        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());
         float right = MathF.Max(-left, Abilities - MathF.Atan2(Shoulder, toUnit.Length()) / Maths.DegreesToRadians);
         float excess = angle - Math.Clamp(angle, -left, right);
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;

@@ -1,4 +1,4 @@
-// What a unit is: its kind, level, party and body, and its links to others.
+// Components that describe a unit: its kind, level, party and body, and the hostage that it holds.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 

@@ -21,10 +21,10 @@ public sealed partial class UnitModelController
     /// <summary>Seconds until a limp body stops moving.</summary>
     const float RestsAfter = 2;
 
-    /// <summary>Seconds after a deadly hit at which the body begins to turn to a free place.</summary>
+    /// <summary>Seconds after a deadly hit at which the body begins to turn away from a wall.</summary>
     const float TurnsAfter = 0.1f;
 
-    /// <summary>Seconds that a falling body takes to turn to a free place.</summary>
+    /// <summary>Seconds that a falling body takes to turn away from a wall.</summary>
     const float TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
@@ -146,7 +146,7 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Whether the body may fall onto its cover. One in three enemies does. The player does not: seen from behind, he would seem to stand.</summary>
+    /// <summary>Whether the unit may fall onto its low cover. Chosen at random, but never true for the player: from behind, he would seem to be standing.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)

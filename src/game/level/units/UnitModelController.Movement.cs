@@ -90,7 +90,7 @@ public sealed partial class UnitModelController
         _upperBodyDisabled = is_disable;
     }
 
-    /// <param name="need_animation">False to change only the pose. <see cref="SetCoverOut"/> cannot undo this.</param>
+    /// <param name="need_animation">False to change the pose without an animation. <see cref="SetCoverOut"/> then does nothing.</param>
     public void SetCoverIn(bool need_animation = true)
     {
         if (need_animation)
@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Poses that this kind of unit shows instead of the usual ones. The usual one is the key. A name with "~" is a movement.</summary>
+    /// <summary>Maps usual poses to those that this kind of unit shows instead. A name that begins with "~" is a movement.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

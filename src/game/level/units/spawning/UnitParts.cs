@@ -52,7 +52,7 @@ static class UnitParts
         unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
-    /// <summary>Lets scripts check whether the camera sees a unit. Only the player's unit does not need this.</summary>
+    /// <summary>Lets scripts check whether the camera sees a unit. Used for all units except the player.</summary>
     public static void SetSeen(Entity unit, Renderer? renderer)
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
