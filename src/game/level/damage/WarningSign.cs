@@ -9,7 +9,7 @@ public sealed class WarningSign : Component
     /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>
     const float Gap = 14;
 
-    /// <summary>Height that the player's health and weapons take at the bottom of the screen, in canvas units.</summary>
+    /// <summary>Height of the player's health bar and weapons at the bottom of the screen, in canvas units.</summary>
     const float Plates = 190;
 
     Vector3 _position, _size;

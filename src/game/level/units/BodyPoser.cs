@@ -22,7 +22,7 @@ sealed class BodyPoser
 
     /// <summary>A pose or movement that the body shows while a condition is true.</summary>
     /// <param name="Shows">Name of a pose or, after "~", of a movement.</param>
-    /// <param name="Seconds">Time to change to it.</param>
+    /// <param name="Seconds">Time that the body takes to change to this pose or movement.</param>
     /// <param name="Enter">Movement that is played before the pose, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 

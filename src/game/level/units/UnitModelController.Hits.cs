@@ -146,7 +146,7 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Whether the unit may fall onto its low cover. Chosen at random, but never true for the player: from behind, he would seem to be standing.</summary>
+    /// <summary>Whether the unit may fall onto its low cover. Never true for the player, because from behind he would seem to be standing.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)

@@ -58,7 +58,7 @@ public sealed partial class UnitModelController
         });
     }
 
-    /// <param name="time">Speed of the reload. 2 is twice as fast as normal.</param>
+    /// <param name="time">Speed of the reload, despite the name "time". 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
     /// <summary>Shows a shot with the weapon's own movement. If the weapon has none, shows a recoil.</summary>
