@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keys for developers: P gives an item, Z and X give a star, and C fills the chest for won levels or opens it if it is full.</summary>
+/// <summary>Keys for developers: P gives an item, Z and X count a star for a quest, and C fills the location chest in steps, then opens it.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;

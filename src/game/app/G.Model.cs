@@ -1,4 +1,4 @@
-// The parts of the running game that all code reaches through G. Start-up creates most of them.
+// The objects that all code reaches through G, such as the design data. Most of them are created when the game starts.
 using Korvel.Config;
 using quill;
 

@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // If the player closed the game at the consent question last time, the event was not sent. So it is added again.
+        // No event is sent before the player has answered the consent question. Until then, this event is added at each start.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Throws if the game cannot be saved. With a full disk, the player can still continue an existing saved game.</summary>
+    /// <summary>Throws if the game cannot be saved. If the disk is full, throws only if there is no saved game to continue.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -124,7 +124,7 @@ public sealed partial class G
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
-    /// <summary>Returns false if the game is already running. Waits up to 4 seconds for a game that was just closed.</summary>
+    /// <summary>Returns false if the game is already running. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
     static async Task<bool> ClaimFolder()
     {
         for (int tries = 20; !Storage.Current.TryClaim(); tries--)
@@ -153,7 +153,7 @@ public sealed partial class G
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Shows the map of the current location. Called before the first frame, so that no other map is built first.</summary>
+    /// <summary>Shows the map of the current location. Called before the first frame, so that the map of another location is not loaded.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
@@ -191,7 +191,7 @@ public sealed partial class G
         VM = new VM(types, new ModuleLoader(types, scripts));
     }
 
-    /// <summary>Loads the saved game or begins a new one. The design data and the character must exist already.</summary>
+    /// <summary>Loads the saved game or begins a new one. Configs and Character must be set before.</summary>
     public static void LoadGameState()
     {
         var data = State.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);

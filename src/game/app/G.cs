@@ -74,7 +74,7 @@ public sealed partial class G : Singleton<G>
         return false;
     }
 
-    /// <summary>Tells the player that his saved game was lost or that saving has failed. Waits for the main menu or the victory window.</summary>
+    /// <summary>Tells the player that his saved game was lost or that saving has failed, but only in the main menu or the victory window.</summary>
     static void ReportFailures()
     {
         bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();

@@ -53,7 +53,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If one of the world's own systems calls this, the world exists until all its systems have run.</summary>
+    /// <summary>Destroys the world. If one of its own systems calls this, the remaining systems run first.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -124,7 +124,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>Destroys a world. If one of the world's own scripts calls this, the world exists until all its systems have run.</summary>
+    /// <summary>Destroys a world. If a script of that world calls this, the world's remaining systems run first.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);

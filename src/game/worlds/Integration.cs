@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys. Must be set before that system runs, because the mark lasts one frame.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. Add it before that system runs, because it is removed at the end of the frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

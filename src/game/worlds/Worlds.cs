@@ -18,7 +18,7 @@ public static class EcsExtensions
         return found;
     }
 
-    /// <summary>Returns the entity of a scene object, or no entity.</summary>
+    /// <summary>Returns the entity that belongs to a scene object, or an empty entity if there is none.</summary>
     public static Entity GetEntityWith(this Transform? transform, EnumWorld type)
     {
         if (transform.IsAlive())

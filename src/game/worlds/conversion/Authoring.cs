@@ -270,7 +270,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>An object that can be damaged. If the object is a cover, its health depends on the player's equipment.</summary>
+    /// <summary>An object that can be damaged. A cover ignores _health, because its health comes from the player's equipment.</summary>
     public sealed class ShootableAC : ShootableScriptAC
     {
         [Authored] int _health;
