@@ -68,7 +68,7 @@ public struct IgnoreDamageTag;
 /// <summary>Prevents a unit from firing, for example while it runs, even if it has IsAimTag.</summary>
 public struct BlockShotTag;
 
-/// <summary>Marks a cover that is taken, a spawner that has to wait, or a fallen enemy that a medic is reviving.</summary>
+/// <summary>Marks a cover that is taken, a spawner whose enemy cannot come yet, or a fallen enemy that a medic is reviving.</summary>
 public struct IsBusyTag;
 
 // Nothing in the game uses the tags below. Scripts could use them, because natives.txt lists them.

@@ -2,13 +2,13 @@
 // They keep their colliders and other components.
 namespace Korvel;
 
-/// <summary>Merges its child objects just before its first frame, so that other components can change them first.</summary>
+/// <summary>Merges its child objects into one shape per material just before its first frame. Until then, other components can change the objects.</summary>
 public sealed class RuntimeBatchingGroup : Component
 {
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>Merges its child objects as soon as it is created.</summary>
+/// <summary>Merges its child objects into one shape per material as soon as it is created.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);

@@ -9,7 +9,7 @@ public sealed class ClusterEmitter : Component
     /// <summary>Not an acceleration, but the speed of the objects, in metres per second.</summary>
     [Authored] public float ClusterAcceleration;
 
-    /// <summary>Seconds from one object to the next.</summary>
+    /// <summary>Seconds until the next object appears.</summary>
     [Authored] public float SpawnRate = 1;
 
     /// <summary>Seconds until an object disappears.</summary>

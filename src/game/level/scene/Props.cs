@@ -198,7 +198,7 @@ public sealed class Rope : Component
     protected override void OnUpdate() => SetPoints();
 }
 
-/// <summary>A rectangle in the plane of its object. Nothing collides with it.</summary>
+/// <summary>A rectangle in which units can appear. Despite its name, nothing collides with it.</summary>
 public sealed class BoxCollider2D : Component
 {
     [Authored] public Vector2 Size = Vector2.One, Offset;

@@ -35,7 +35,7 @@ public sealed class Floating : Component
 /// <summary>Swings its object around the point at which it hangs.</summary>
 public sealed class Swinging : Component
 {
-    /// <summary>Degrees to each side, around each axis.</summary>
+    /// <summary>How far the object swings to each side, in degrees around each axis.</summary>
     [Authored] Vector3 _degrees = new(0, 0, 2);
     [Authored] float _seconds = 6;
 

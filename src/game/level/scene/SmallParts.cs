@@ -60,7 +60,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Enables another component after the first frame, because that component needs a body that already has a pose.</summary>
+    /// <summary>Enables a component for inverse kinematics after the first frame, when the body already has a pose.</summary>
     public sealed class FIX_IK_START : Component
     {
         [Authored] Component _ik = null!;

@@ -2,7 +2,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
 
-/// <summary>Gives the victory scene a light that fits the fight, so that the sun does not rise after a fight at night.</summary>
+/// <summary>Chooses the light that is shown after a victory. It fits the level, so that the sun does not shine after a fight at night.</summary>
 public sealed class VictoryLight : Component
 {
     protected override void OnCreated()

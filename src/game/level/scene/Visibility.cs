@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Chooses the cameras that decide whether an entity is visible: all if Any is true, otherwise those in CamerasForChecking.</summary>
+/// <summary>Finds out whether a camera sees an entity. Checks all cameras if Any is true, otherwise only CamerasForChecking.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk
 {
-    /// <summary>A laser that warns of a shot. It turns red while the shooter aims.</summary>
+    /// <summary>A red laser that warns of a shot. It fades in while the shooter aims.</summary>
     [ScriptType]
     public sealed class GunLaser : Component
     {

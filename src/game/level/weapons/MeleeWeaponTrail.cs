@@ -6,7 +6,7 @@ public sealed class MeleeWeaponTrail : Component
 {
     public readonly record struct Point(double timeCreated, Vector3 basePosition, Vector3 tipPosition);
 
-    /// <summary>Lists of points that a trail borrows while it is enabled. The next trail uses them again.</summary>
+    /// <summary>The lists of points of one trail. When the trail is disabled, another trail can use them.</summary>
     public sealed class Shared
     {
         const int INIT_POINTS_COUNT = 256;

@@ -9,7 +9,7 @@ public struct Weapon
     public int Level;
     public EnumUnitEquipmentSlot Slot;
 
-    /// <summary>Returns the values for the weapon's level, which counts from 0. A level above the highest one counts as the highest.</summary>
+    /// <summary>Returns the damage for the weapon's level, which counts from 0. Above the highest level, the damage stays the same.</summary>
     public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;

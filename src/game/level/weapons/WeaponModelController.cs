@@ -68,7 +68,7 @@ public sealed class WeaponModelController : Component
     }
 }
 
-/// <summary>Shakes the camera once. The y of "velocity" is the angle upwards, in degrees.</summary>
+/// <summary>Kicks the camera up, as a shot does. Only the y of "velocity" counts: it is the angle in degrees.</summary>
 public sealed class CameraImpulse : Component
 {
     public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Y, seconds);
