@@ -47,7 +47,7 @@ public sealed class HitGame : Component
 
     public int Power => GetActiveSector().Power;
 
-    /// <summary>Returns the sector under the arrow, or a sector with power 0 if the arrow is between two sectors.</summary>
+    /// <summary>Returns the sector under the arrow. If the arrow is between two sectors, returns a sector whose Power is 0.</summary>
     public SectorData GetActiveSector()
     {
         float angle = GetAngleFromProgress(_progress);

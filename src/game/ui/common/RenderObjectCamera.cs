@@ -47,7 +47,7 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Turns the model to these angles, in degrees.</summary>
     public void SetStartRotation(Vector3 startRotation) => _view.LocalRotation = Maths.FromEuler(startRotation);
 
-    /// <summary>Saves the present rotation, with which <see cref="RotateView"/> begins and ends.</summary>
+    /// <summary>Saves the present rotation. <see cref="RotateView"/> starts from it and returns to it.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
     /// <summary>Turns the model around once and lets it grow for a moment. Used when the amount beside the model has changed.</summary>

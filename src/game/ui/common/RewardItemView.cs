@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows an item as an icon with its amount or its power, on the color of its quality.</summary>
+/// <summary>Shows the icon of an item, with its amount or its power. The background has the color of the item's quality.</summary>
 public sealed class RewardItemView : Component
 {
     [Authored] ItemSettings _settings = null!;
@@ -52,7 +52,7 @@ public sealed class RewardItemView : Component
         }
     }
 
-    /// <summary>Shows a random reward, with its lowest and highest possible amount or power.</summary>
+    /// <summary>Shows an item that the player may get, with its lowest and highest possible amount or power.</summary>
     public void SetPossible(Item least, Item most)
     {
         SetReward(least);
@@ -126,7 +126,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
-    /// <summary>Adds random rewards, each with its lowest and highest possible amount.</summary>
+    /// <summary>Adds items that the player may get, each with its lowest and highest possible amount.</summary>
     public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)
     {
         Object.SetActive(true);

@@ -11,7 +11,7 @@ public sealed class CheatsBotSection : Component
 
     readonly List<BotTestView> _views = [];
 
-    /// <summary>The bot, which keeps playing when the developer menu is closed.</summary>
+    /// <summary>The bot that runs automatic tests. It continues when the developer menu is closed.</summary>
     public static Bot Bot => Host.Current.Store<Bot>();
 
     public void Init()
@@ -124,7 +124,7 @@ public sealed class BotTestView : Component
             view.Init(Test.Config.args[i].name, i < Test.Args.Count ? FormattableString.Invariant($"{Test.Args[i]}") : null, text => Change(index, text));
         }
         foreach (var group in new[] { Transform, Transform.Parent! })
-            group.GetComponent<LayoutGroup>()?.Arrange();       // makes room for the arguments
+            group.GetComponent<LayoutGroup>()?.Arrange();       // makes room for the new text fields
     }
 
     /// <summary>Changes and saves an argument. Ignores a text that is not a valid value.</summary>

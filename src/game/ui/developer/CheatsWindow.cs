@@ -71,7 +71,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _levelsDropdown.SetOptions(WorldNavigator.Levels.Select(static level => $"{WorldNavigator.GetLevelNumber(level)}  {Localization.Translate(level.name)}"), 0);
         _selectLevelButton.Clicked.Add(RestartInLevel);
         foreach (var button in new[] { _cpButton, _killEnemyButton })
-            button.Object.SetActive(false);     // a tap on these buttons would do nothing
+            button.Object.SetActive(false);     // these two buttons have no function
         _allWindowsGroup = Transform.Parent!.Object.GetOrCreate<CanvasGroup>();
         foreach (var type in IGNORED_WINDOWS)
             UI.GetOrCreate(type)!.Object.GetOrCreate<CanvasGroup>().IgnoresParents = true;

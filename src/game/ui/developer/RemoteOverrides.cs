@@ -1,4 +1,4 @@
-// The remote settings in the developer menu. They have no types, so each value is shown in four fields: as a bool, a string, a double and a long.
+// The remote settings in the developer menu. The type of a value is unknown, so four fields show it: as a bool, a string, a double and a long.
 // Edited values are saved in the preferences, but have no effect yet: the game does not read them.
 using System.Globalization;
 using System.Text.Json;

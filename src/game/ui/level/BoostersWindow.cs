@@ -42,7 +42,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>Returns the shortest move, up or to the left, after which an area does not cover the buttons. Zero if it does not cover them now.</summary>
+    /// <summary>Returns how far an area has to move, up or to the left, so that it does not cover the buttons. Zero if it covers no button.</summary>
     /// <param name="area">The area in canvas units.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)

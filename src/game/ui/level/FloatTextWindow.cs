@@ -68,7 +68,7 @@ public sealed class FloatTextStyle
 {
     [Authored] public string Shade = "", Line = "ink";
 
-    /// <summary>Factor for the font size of the <see cref="ecs.FloatTextEvent"/>.</summary>
+    /// <summary>Multiplies the font size that the <see cref="ecs.FloatTextEvent"/> asks for.</summary>
     [Authored] public float Scale = 1;
     [Authored] public float Outline;
     [Authored] public bool IsInCapitals;
@@ -77,7 +77,7 @@ public sealed class FloatTextStyle
 /// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>The text moves past its end point by this factor, then comes back.</summary>
+    /// <summary>The text moves past its end point by a tenth of its path, then comes back.</summary>
     const float Overshoot = 1.1f;
 
     /// <summary>Height of a digit as a share of the font size.</summary>

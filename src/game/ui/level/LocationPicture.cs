@@ -104,7 +104,7 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // while a level loads, IsIncomplete only says that the level is not ready
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // while a level loads, IsIncomplete is about the level, not about this image
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>Factor for the length of upward moves. It makes <see cref="FindWayBesideSight"/> prefer other directions.</summary>
+    /// <summary><see cref="FindWayBesideSight"/> counts a move up as this many times longer, so it prefers other directions.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope in canvas units if <see cref="SetZoomSize"/> gets 1.</summary>
@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns the shortest move after which the scope does not cover an area. Zero if it covers nothing now, or if no place is free.</summary>
+    /// <summary>Returns how far an area has to move so that the scope does not cover it. Zero if it is not covered, or if no place is free.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]

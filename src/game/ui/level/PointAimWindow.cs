@@ -7,13 +7,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on a point at this distance.</summary>
+    /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on an enemy at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>For this many seconds after the crosshair has appeared, it does not move when the camera moves.</summary>
+    /// <summary>For this many seconds after it has appeared, the crosshair keeps its place on the screen, even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>For at least this many frames after the crosshair has appeared, it does not move when the camera moves.</summary>
+    /// <summary>The least number of frames for <see cref="GlideSeconds"/>. Matters only at very low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>
@@ -68,10 +68,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void SetDriftPower(float value) => _driftPower = value;
 
-    /// <summary>Moves the crosshair aside for one frame. Replaces an offset that was set earlier in this frame.</summary>
+    /// <summary>Pushes the crosshair aside by some canvas units. Of several calls in one frame, only the last one counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
-    /// <summary>Moves the crosshair toward a point on the canvas for one frame, even outside the margins.</summary>
+    /// <summary>Sends the crosshair to a point on the canvas. (0, 0) is the middle of the screen.</summary>
     public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
 
     public void ShowAim()
@@ -153,7 +153,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         TakeHeldFinger();
     }
 
-    /// <summary>Stops aiming. Scripts get no event about this, because a script has hidden the window.</summary>
+    /// <summary>Stops aiming. Unlike <see cref="StopAiming"/>, this sends no event to scripts.</summary>
     protected override void OnHidden()
     {
         EndEffects();

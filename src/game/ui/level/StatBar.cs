@@ -68,7 +68,7 @@ public sealed class StatBar : BaseStatBar
         if (Object.ActiveInScene)
             _fillImageRoutine = StartRoutine(Slide());
         else
-            SetBarInstant(_currentValue);       // a hidden bar cannot run a routine
+            SetBarInstant(_currentValue);       // a hidden bar cannot be animated
     }
 
     public void Add01() => SetValue(_currentValue + 0.2f);

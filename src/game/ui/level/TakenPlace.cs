@@ -23,10 +23,10 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary>Factors for the length of a move up or down. If they are greater than 1, the element prefers to move to the side.</summary>
+    /// <summary><see cref="FindWayOut"/> counts a move up or down as this many times longer, so it prefers moves to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
-    /// <summary>How far the element still has to move, in canvas units. Its whole path is reserved.</summary>
+    /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
     public Vector2 NextMove;
 
     /// <summary>Height of a text that stays above the element, in canvas units. The place of the text is reserved, too.</summary>
@@ -80,7 +80,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // Tries only moves that end beside a reserved place or the edge of the screen, because the shortest move is one of them.
+        // The shortest move always ends beside a reserved place or the edge of the screen, so only such moves are tried.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)
