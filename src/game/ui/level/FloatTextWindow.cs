@@ -7,7 +7,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>True if the newest number rises to the left. Numbers alternate, so that they do not cover each other.</summary>
+    /// <summary>True if the newest damage number moves to the left while it rises. Every second number does, so that they do not cover each other.</summary>
     bool _isAside;
 
     FloatTextUIItem? _lastNumber;
@@ -77,7 +77,7 @@ public sealed class FloatTextStyle
 /// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
 public sealed class FloatTextUIItem : Component
 {
-    /// <summary>The text moves past its end point by a tenth of its path, then comes back.</summary>
+    /// <summary>The text moves past its end point by a tenth of the distance, then comes back.</summary>
     const float Overshoot = 1.1f;
 
     /// <summary>Height of a digit as a share of the font size.</summary>

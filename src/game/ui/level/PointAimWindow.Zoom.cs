@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary><see cref="FindWayBesideSight"/> counts a move up as this many times longer, so it prefers other directions.</summary>
+    /// <summary><see cref="FindWayBesideSight"/> multiplies the length of a move up by this factor, so that it prefers other directions.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope in canvas units if <see cref="SetZoomSize"/> gets 1.</summary>

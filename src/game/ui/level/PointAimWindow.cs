@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>For this many seconds after it has appeared, the crosshair keeps its place on the screen, even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The least number of frames for <see cref="GlideSeconds"/>. Matters only at very low frame rates.</summary>
+    /// <summary><see cref="GlideSeconds"/> last for at least this many frames. Matters only at very low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

@@ -23,7 +23,7 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary><see cref="FindWayOut"/> counts a move up or down as this many times longer, so it prefers moves to the side.</summary>
+    /// <summary><see cref="FindWayOut"/> multiplies the length of a move up or down by this factor, so that it prefers moves to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>

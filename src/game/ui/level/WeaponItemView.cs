@@ -16,7 +16,7 @@ public sealed class WeaponItemView : Component
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
 
-    /// <summary>An icon that reminds the player to reload. Visible while the magazine is not full and he holds another weapon.</summary>
+    /// <summary>Reminds the player to reload this weapon. Visible while its magazine is not full and the player holds another weapon.</summary>
     [Authored] SceneObject _waits = null!;
     [Authored] float _width = 236, _chosenWidth = 356;
 
