@@ -49,7 +49,7 @@ public sealed class ArsenalSection : Component
     public void SetOpen(bool isOpen)
     {
         _equipment.SetPreviewActive(isOpen);
-        _prevOwnerPower = _owner.GetTotalPower();           // the popup must not show changes that happened while the page was closed
+        _prevOwnerPower = _owner.GetTotalPower();           // the power popup must not show changes that happened while the page was closed
         _refreshEquipmentDelayed = _refreshInventoryDelayed = isOpen;
     }
 
@@ -184,7 +184,7 @@ public sealed class ArsenalSection : Component
 
     void ShowInfo(InventoryItemView cell)
     {
-        bool isWorn = _equipment.Has(cell);         // compares cells, not items: an equal item may be equipped while this one is not
+        bool isWorn = _equipment.Has(cell);         // compares the views, not the items, because the player may have equipped an equal item
         var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, !isWorn);
         window.SetEquipButtonClickAction(isWorn ? null : Equip);
         window.SetArrowActionClickAction((shown, arrow) =>

@@ -4,7 +4,7 @@ public enum EnumInventoryViewState
 {
     DEFAULT,
 
-    /// <summary>All slots for the new weapon are in use, and the player has to choose one of them.</summary>
+    /// <summary>All slots for the new weapon are in use, and the player chooses which old weapon to replace.</summary>
     EQUIP_CONFLICT_ITEM,
 }
 
@@ -60,7 +60,8 @@ public sealed class InventoryView : Component
 
     public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
 
-    /// <summary>Fills the list from the inventory. A soft update keeps the selection.</summary>
+    /// <summary>Fills the list from the inventory.</summary>
+    /// <param name="softUpdate">True to keep the selection.</param>
     public void RefreshInventoryItems(bool softUpdate)
     {
         _itemsSortedByPower.Clear();

@@ -18,7 +18,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.OutfitEquipment is { ability: not 0 and var ability })
             _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // The affixes are below the item's ability or its weapon details. If the item has neither, the affixes take their place.
+        // Puts the affixes below the item's ability or its weapon details. If the item has neither, the affixes move up.
         var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
         bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
         ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);

@@ -26,7 +26,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     public override int ZOrder => -3;
 
-    /// <summary>The button that the Enter key taps: the upgrade button while the next upgrade is free, otherwise the usual one.</summary>
+    /// <summary>The button that the Enter key taps. While the next upgrade is free, this is the upgrade button.</summary>
     public override Button? MainButton
     {
         get

@@ -17,11 +17,11 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>Raised when the bar has finished counting up, or at once if a full chest is shown without counting.</summary>
+    /// <summary>Raised when the bar has finished counting up, or when a full chest is shown without counting.</summary>
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location.</summary>
-    /// <param name="gained">Points that the chest has just received. The bar counts up by them. Null to show the chest without counting.</param>
+    /// <param name="gained">Points that the chest has just received, to let the bar count up. Null to show the bar without counting.</param>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // removes the listener of an earlier question without an answer: it would buy this item, too
+        OnHaveResult = null;                // if the player has not answered an earlier question, its listener would also buy this item
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -46,7 +46,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    /// <summary>In front of the pause window, which asks whether the player wants to leave the level.</summary>
+    /// <summary>In front of the pause window, because the exit buttons there open this window.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);

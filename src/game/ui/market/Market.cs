@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and an equipment slot for it is in use, by this or by another item.</summary>
+    /// <summary>The player owns the item, and its equipment slot is in use, perhaps by another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the item is in the inventory. An equipped item counts only if it is free, because all others can be bought again.</summary>
+    /// <summary>Whether the player has the item. An equipped item with a price does not count, so that the player can buy another one.</summary>
     public bool IsOwned
     {
         get

@@ -5,7 +5,7 @@ public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether the player has the offered item, but has not equipped it yet. Always false for a title.</summary>
+    /// <summary>Whether this is an offer for an item that the player has, but has not equipped yet.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }

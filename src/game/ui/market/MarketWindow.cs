@@ -162,7 +162,7 @@ public sealed class MarketTabView : Component
     Action? _clickAction;
     bool _locked;
 
-    /// <summary>Title of the section, before it is translated.</summary>
+    /// <summary>Untranslated title of the section, for the statistics.</summary>
     public string Header { get; set; } = "";
 
     public void Init()
