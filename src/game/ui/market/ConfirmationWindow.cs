@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Asks before an item is bought. The answer is PURCHASED or NONE.</summary>
+/// <summary>Asks the player to confirm a purchase. The result is PURCHASED for yes and NONE for no.</summary>
 public sealed class ConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;

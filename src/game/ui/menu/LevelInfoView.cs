@@ -7,7 +7,7 @@ public sealed class LevelInfoView : Component
     [Authored] Image _bossIcon = null!, _levelIcon = null!;
     [Authored] Label _locationName = null!, _missionNumber = null!, _rewardValue = null!;
 
-    /// <summary>Number of different enemies in the level.</summary>
+    /// <summary>Shows how many kinds of enemies the level has.</summary>
     [Authored] Label? _targetsValue;
 
     public static List<FillerItemData> CreateFillerData(Progress.Location location) =>

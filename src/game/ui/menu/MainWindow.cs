@@ -35,7 +35,7 @@ public sealed class MainWindow : ParameterlessWindow
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
 
-    /// <summary>Returns a page by its type, or null. Two pages can be on the same object, such as the next level and the map.</summary>
+    /// <summary>Returns the page of this type, or null.</summary>
     [NotForScripts]
     public T? GetScreen<T>() where T : MainWindowBaseScreen =>
         _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);

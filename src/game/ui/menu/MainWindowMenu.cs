@@ -98,7 +98,7 @@ public sealed class MainWindowMenuButton : Component
 
     public void SetOnClickAction(Action action) => _clickAction = action;
 
-    /// <summary>Marks or unmarks the button. When its page opens, the icon jumps.</summary>
+    /// <summary>Highlights the button while its page is open. The icon jumps when the page opens.</summary>
     public void SetSelected(bool selected)
     {
         if (selected && !_focusTab.ActiveSelf)

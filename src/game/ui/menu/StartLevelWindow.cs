@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>An empty layer for elements that are shown before a level begins.</summary>
+/// <summary>An empty window as large as the screen. The game does not open it.</summary>
 public sealed class StartLevelWindow : ParameterlessWindow;

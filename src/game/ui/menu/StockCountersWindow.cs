@@ -55,7 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    /// <summary>Lets icons of a currency fly to the coin counter, even if the currency is not coins. Then updates all counters without an animation.</summary>
+    /// <summary>Lets icons of any currency fly to the coin counter. Then updates all counters without an animation.</summary>
     public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()

@@ -13,12 +13,12 @@ public sealed class TutorialFingerEnabler : Component
         MOVE,
     }
 
-    /// <summary>Which images of a finger are shown. Fields that are missing in the remote setting are false.</summary>
+    /// <summary>The remote setting that says which finger images are shown. Missing fields are false.</summary>
     public struct FingerRemoteSettings
     {
         public bool hold, release, move;
 
-        /// <summary>Reads the remote setting. If it cannot be read, all images of a finger are shown.</summary>
+        /// <summary>Reads the remote setting. If it cannot be read, all finger images are shown.</summary>
         public static FingerRemoteSettings Get() =>
             RemoteRule.Get(Key, new FingerRemoteSettings { hold = true, release = true, move = true }, "FingerRemoteSettings");
     }

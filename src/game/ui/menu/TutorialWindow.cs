@@ -14,7 +14,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    /// <summary>Lessons that block other touches are in front of everything. Other lessons are behind the windows that the player opens.</summary>
+    /// <summary>A lesson that blocks other touches is in front of most windows. Other lessons are behind the windows that the player opens.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]

@@ -41,13 +41,13 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 
     public override int ZOrder => -11;
 
-    /// <param name="prev_progress">Progress before the level that was just won, from 0 to 1.</param>
+    /// <param name="prev_progress">Progress toward the weapon before the last victory, from 0 to 1.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // then the name includes the color, because the same weapon exists in several colors
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // the same weapon exists in several colors, so the name includes the color
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();

@@ -1,4 +1,4 @@
-// The coins that a level gives, and the offer to triple them for a video.
+// The coins that a level gives, and the offer to triple them by watching a video.
 
 namespace Korvel.Vosk;
 
@@ -120,7 +120,7 @@ public sealed class SpeedArrowAnimation : Component
     /// <summary>Opacity of an arrow at each position, from 0 at the left end of the row to 1 at the right end.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow over time. Both go from 0 to 1 while the arrow crosses the row.</summary>
+    /// <summary>Position of an arrow over time. Position and time go from 0 to 1 while the arrow crosses the row.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
     /// <summary>Despite its name, a speed: how many times an arrow crosses the row in a second.</summary>

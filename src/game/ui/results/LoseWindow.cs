@@ -52,7 +52,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
-    /// <summary>Shows a cause of the defeat that is not an enemy, such as a fire. Empty arguments change nothing.</summary>
+    /// <summary>Shows a cause of the defeat that is not an enemy, such as a fire. For an empty argument, the icon or text stays as it is.</summary>
     [NotForScripts]
     public void Explain(string icon, string who, string hint)
     {

@@ -19,7 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Sets whether the second life is free. Otherwise, the player has to watch a video for it, if one is available.</summary>
+    /// <summary>Sets whether the player gets the second life without watching a video. If no video is available, it is always free.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets the items that the player loses if he does not take the second life.</summary>

@@ -1,4 +1,4 @@
-// How the window appears: first the tasks and their stars, then the button that multiplies the coins for a video, then the chest.
+// How the window appears: first the tasks and their stars, then the offer to multiply the coins by watching a video, then the chest.
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
@@ -27,7 +27,7 @@ public sealed partial class WinWindow
     /// <summary>The stars of the three tasks. For each task, either the won or the missing star is visible.</summary>
     [Authored] SceneObject[] _stars = [], _missingStars = [];
 
-    /// <summary>A flash behind the star that has just landed.</summary>
+    /// <summary>Flashes behind a star that the player has just won.</summary>
     [Authored] CanvasGroup _flash = null!;
 
     bool _isAppearing, _isHurried, _areStarsCounted, _isChestFilled;
@@ -73,7 +73,7 @@ public sealed partial class WinWindow
     }
 
     /// <summary>Shows the progress and the reward of a task while they count up. A task with a target of 1 shows no progress.</summary>
-    /// <param name="part">Share of the final numbers, from 0 to 1.</param>
+    /// <param name="part">How far the numbers have counted up, from 0 to 1.</param>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
         view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");
@@ -131,7 +131,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Opens the chest if it is full, but not before the stars are counted, because the open chest covers them.</summary>
+    /// <summary>Lets a script open the chest if it is full. Waits until the stars are counted, because the open chest covers them.</summary>
     void OpenChest()
     {
         if (!_areStarsCounted || !_isChestFilled)

@@ -181,7 +181,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
     }
 
-    /// <summary>Shows the chest of the location that the player has reached, even if the level is in an earlier location.</summary>
+    /// <summary>Shows the chest of the player's current location, even if the won level is in an earlier one.</summary>
     void ShowChest(uint gainedPoints)
     {
         _chestProgress.Object.SetActive(gainedPoints != 0);

@@ -21,7 +21,7 @@ public sealed class MapModel : Component
 
     [Authored] RoadTruck? _truck;
 
-    /// <summary>The model that replaces the present one when it is ready: another location, or the same one with more detail.</summary>
+    /// <summary>The next model to show: another location, or the present one with more detail.</summary>
     Place? _next;
 
     readonly List<Plate> _levels = [];
@@ -38,7 +38,7 @@ public sealed class MapModel : Component
 
     public Transform PlaceOf(int level) => _levels[level].Place;
 
-    /// <summary>Shows the plates and dots of this many levels, and hides all others.</summary>
+    /// <summary>Shows this many levels and the road between them. Hides all other levels.</summary>
     public void SetLevelCount(int count)
     {
         for (int i = 0; i < _levels.Count; i++)
@@ -212,7 +212,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Creates an object on the road. Inverts z, because forward is -z in content/places and +z in scenes.</summary>
+    /// <summary>Creates an object at a point of the road. Inverts z, because forward is -z in content/places and +z in scenes.</summary>
     Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;
@@ -246,7 +246,7 @@ public sealed class RoadTruck : Component
         Object.SetActive(shape.Length > 0);
     }
 
-    /// <summary>Lets the truck drive between the first two levels of this road. It turns back before it reaches their plates.</summary>
+    /// <summary>Lets the truck drive back and forth between the first two levels on this road.</summary>
     public void SetRoad(MapRoad road)
     {
         _road = road;

@@ -14,7 +14,7 @@ public sealed class MapSection : Component
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
-    /// <summary>The map that is shown as soon as its model is ready. Until then, the previous map stays.</summary>
+    /// <summary>The map to show as soon as its 3D model is ready. Until then, the previous map stays.</summary>
     MapView? _awaited;
 
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
@@ -98,7 +98,7 @@ public sealed class MapSection : Component
         (_currentMap, _awaited) = (map, shown);
         ShowAwaited();
         UpdateLocalization();
-        foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // also the next one, which opens after a victory over the boss
+        foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // also the next location, because a victory over the boss unlocks it
             LocationPicture.Prepare(location);
         uint quest = WorldNavigator.GetLocationConf(GetCurrentLocationId())!.quest_id;
         if (_locationQuestView.IsAlive() && G.Quests.GetQuest(quest) is { } stars)

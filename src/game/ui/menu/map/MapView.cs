@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // an update has added this level before others that the player had already won
+                marker.Reach();             // not won yet, because an update of the game has inserted this level
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -155,8 +155,8 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Shows the level's number instead of the boss icon. Called for the last won level if the map has no next level to play.</summary>
-    /// <param name="isPlayerHere">True to put the player's figure beside the level's plate.</param>
+    /// <summary>Shows the last level of a completed location. Its number replaces the boss icon.</summary>
+    /// <param name="isPlayerHere">True to show the player's figure beside the level.</param>
     public void SetLast(bool isPlayerHere)
     {
         if (Place is null)
@@ -167,7 +167,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(true);
     }
 
-    /// <summary>Lets the stars of this level flash one after another, after those of the previous level.</summary>
+    /// <summary>Lets the stars of this level flash, shortly after those of the previous level.</summary>
     protected override void OnUpdate()
     {
         if (!_stars.ActiveSelf)
@@ -259,7 +259,7 @@ public sealed class MapSelectView : Component
     /// <summary>Canvas units from the top of the screen to the lower edge of the location's name, if the screen is higher than wide.</summary>
     const float NameHeight = 300;
 
-    /// <summary>Canvas units from the top of the screen to the lower edge of the counters, if the screen is wider than high.</summary>
+    /// <summary>Canvas units from the top of the screen to the lower edge of the coin and energy counters, if the screen is wider than high.</summary>
     const float CountersHeight = 130;
 
     /// <summary>Height of the marker, in canvas units.</summary>
@@ -269,7 +269,7 @@ public sealed class MapSelectView : Component
 
     [Authored] Localize? _text;
 
-    /// <summary>The parts of the marker. When the marker is below the level, their order from top to bottom is reversed.</summary>
+    /// <summary>The marker's tip, plate and text. They change places so that the tip is always next to the level.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
