@@ -40,7 +40,7 @@ public sealed class Character : IPersistent
         return ProfileLevel - before;
     }
 
-    /// <summary>Returns the number of profile levels whose rewards the player has not received yet, including levels from earlier sessions.</summary>
+    /// <summary>Returns the number of profile levels whose rewards the player has not received yet.</summary>
     public int GetLevelsToReward() => Math.Max(0, ProfileLevel - (int)Math.Clamp(G.LMemory.GetOrInt(PVar.REWARDED_PROFILE_LEVEL, 0), 0, int.MaxValue));
 
     public void RememberRewardedLevel() => G.LMemory.SetInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel);

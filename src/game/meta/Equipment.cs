@@ -156,7 +156,7 @@ public sealed partial class Equipment
 
     public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
 
-    /// <summary>Whether the item fits into the same type of slot as the item that is worn now. False if the slot is empty.</summary>
+    /// <summary>Whether the slot holds an item of the same kind, for example another helmet.</summary>
     public static bool SlotMatchesItem(EquipmentSlot slot, Item item) => slot.Occupied && TypesOf(item).Exists(TypesOf(slot.Item).Contains);
 
     public void Reset() => Slots.ForEach(slot => slot.Reset());

@@ -88,7 +88,7 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Returns the index of an equal item, or an invalid index. The mark for new items does not matter.</summary>
+    /// <summary>Returns the index of an equal item, or an invalid index.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount)
@@ -252,7 +252,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item that the player can get again, or adds a slot if there is none. Returns false if worn items reserve all slots.</summary>
+    /// <summary>Sells the weakest item that the player can get again, or adds a slot. Returns false if all slots are reserved for worn items.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

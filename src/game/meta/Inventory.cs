@@ -90,7 +90,7 @@ public sealed partial class Inventory
     /// <summary>Does nothing: an invalid index is no fault, because a window may still show an item that has been removed.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
-    /// <summary>Returns the indices of all slots, including empty ones, and then of all items that need no slot.</summary>
+    /// <summary>Returns the indices of all slots, including empty ones, and then of all items that take no slot, such as coins.</summary>
     public IEnumerable<Index> GetItemIndices()
     {
         for (var items = GetItemIterator(); items.Next();)
@@ -108,7 +108,7 @@ public sealed partial class Inventory
 
         public int CurrIdx { get; private set; }
 
-        /// <summary>0 while the iterator goes through the slots, then 1 for the items that need no slot.</summary>
+        /// <summary>0 while the iterator goes through the slots, then 1 for the items that take no slot, such as coins.</summary>
         public int IteratorType { get; private set; }
 
         public bool Next()
@@ -253,7 +253,7 @@ public enum InventoryEventType
 }
 
 /// <param name="Amount">Amount that was added to the inventory.</param>
-/// <param name="UserArg">Index of the slot for a swap or for an item that was added to an empty slot, otherwise 0.</param>
+/// <param name="UserArg">Index of the slot that an item was added to or swapped into, otherwise 0.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

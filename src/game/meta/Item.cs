@@ -259,7 +259,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Whether two items are equal. The mark for new items does not matter.</summary>
+    /// <summary>Whether two items are equal, even if only one of them is marked as new.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 
@@ -317,7 +317,7 @@ public struct Item
         return item;
     }
 
-    /// <summary>Joins equal items that need no inventory slot, so that a window can show them as one reward.</summary>
+    /// <summary>Joins equal items, so that a window can show them as one reward. Weapons and clothes stay separate.</summary>
     public static List<Item> StackItems(IEnumerable<Item> items)
     {
         var stacked = items.ToList();

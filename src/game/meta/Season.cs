@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // the clock was wrong when the season was last changed
+        if (Saved.IsBackupRunning(now))             // the season was replaced or rescheduled while the clock was wrong
         {
             GiveWhatIsLeft();
             Saved.Restore();

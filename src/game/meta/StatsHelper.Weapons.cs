@@ -26,7 +26,7 @@ public readonly record struct WeaponFigures(
 
 public static partial class StatsHelper
 {
-    /// <param name="worn">Equipment whose affixes improve the weapon, except for the item that is in the weapon's own slot.</param>
+    /// <param name="worn">What the player wears. The affixes in all slots except the weapon's own improve the weapon, too.</param>
     /// <param name="isImproved">True to include market upgrades.</param>
     public static WeaponFigures GetWeaponFigures(Item item, Equipment? worn = null, bool isImproved = true)
     {

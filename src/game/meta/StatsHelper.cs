@@ -43,7 +43,7 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix changes what is asked for: values of the player (OWNER) or of the weapon (ITEM). Always true for clothes and skins.</summary>
+    /// <summary>Whether an affix changes values of the player (influence OWNER) or of his weapon (influence ITEM). Always true for clothes and skins.</summary>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,
@@ -51,7 +51,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Returns how much the fixed affixes of the worn items change a value. Fixed affixes are those that the item's record names.</summary>
+    /// <summary>Returns how much the worn items change a value. Counts only the affixes in their records, which every copy of an item has.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

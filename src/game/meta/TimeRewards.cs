@@ -52,10 +52,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>
-    /// One reward a day. A player who is more than a day late begins again with the first day. Rewards need the time from a web server, because
-    /// players could change the clock of their computer.
-    /// </summary>
+    /// <summary>One reward a day. A player who is more than a day late begins again with the first day.</summary>
     public sealed class DailyReward : ITimeReward, IPersistent
     {
         static readonly TimeSpan Wait = TimeSpan.FromDays(1);
@@ -67,6 +64,7 @@ namespace Korvel.Vosk
         public DailyReward(ConfDailyReward rewards)
         {
             _rewards = rewards;
+            // The time comes from a web server, because the player could change the clock of his computer.
             NetTime.Instance.IsAvailable.Watch(isAvailable => _enterTime = isAvailable ? NetTime.Instance.Time : null);
         }
 

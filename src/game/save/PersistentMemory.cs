@@ -1,4 +1,4 @@
-// Single values that the game and its scripts save by name, for example whether a lesson has been shown.
+// Values that the game and its scripts save under a name, for example whether a lesson has been shown.
 using quill;
 
 namespace Korvel.Vosk;

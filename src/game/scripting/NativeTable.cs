@@ -4,7 +4,7 @@ namespace Korvel.Vosk.Bindings;
 
 public delegate Coroutine? NativeCode(NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status);
 
-/// <summary>A function or field from natives.txt: its name for errors, and the types of its results.</summary>
+/// <summary>The name and the result type of a function or field from natives.txt.</summary>
 public sealed class NativeInfo(string name, Proxy<IType> result)
 {
     Proxy<IType> _result = result;

@@ -38,7 +38,7 @@ namespace quill
             }
         }
 
-        /// <summary>Stops a running script. Only logs errors, so that the caller can continue.</summary>
+        /// <summary>Stops a running script. Logs errors instead of throwing them, so that the caller can continue.</summary>
         public static void StopSafely(VM.Fiber fiber)
         {
             try

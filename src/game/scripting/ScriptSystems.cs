@@ -13,7 +13,7 @@ public struct RunScript : IRemovable
     public bool force_stop;
     public string? name;
 
-    /// <summary>How the last script has ended. Only set with ManualDestroyTag, because other entities are destroyed when their script ends.</summary>
+    /// <summary>How the last script has ended. The entity needs ManualDestroyTag, or it is destroyed as soon as its script ends.</summary>
     public BHS status;
 
     /// <summary>The results of the last script, or null if none has ended yet.</summary>

@@ -17,7 +17,7 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>Throws if the entity has been destroyed. For native functions that would otherwise do nothing, without an error.</summary>
+    /// <summary>Throws if the entity has been destroyed. Without this check, some native functions would do nothing and report no error.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)

@@ -3,7 +3,7 @@ using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Creates a request and waits until a system marks it with DoneTag. Never returns if the request is destroyed instead.</summary>
+/// <summary>Asks a system for something and waits for the answer. The request is an entity, which the system marks with DoneTag when it has answered.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;
@@ -75,7 +75,7 @@ public sealed class ConditionWait : Coroutine
     public override void Cleanup(VM.Frame frame, VM.ExecState exec) => _condition = null;
 }
 
-/// <summary>Waits until all tweens have ended. If the script is stopped before, the tweens stop where they are.</summary>
+/// <summary>Waits until all tweens have ended. If the script is stopped while it waits, the tweens stop where they are.</summary>
 public sealed class TweenWait : Coroutine
 {
     readonly List<Tween> _tweens = [];
@@ -123,7 +123,7 @@ public static class ScriptCallback
         }
     }
 
-    /// <summary>Does the same as <see cref="Run"/>, but only logs errors, so that the caller can continue.</summary>
+    /// <summary>Does the same as <see cref="Run"/>, but logs errors instead of throwing them, so that the caller can continue.</summary>
     public static void RunSafely(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         try

@@ -61,7 +61,7 @@ public sealed class Location
 
     public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
 
-    /// <summary>Returns the level before the first one that is not won, or 0 if not even the first level is won.</summary>
+    /// <summary>Returns the last level that the player has won, or 0. Levels after a skipped one do not count.</summary>
     public uint GetLastCompletedLevel()
     {
         int next = _levels.FindIndex(level => !level.IsCompleted);

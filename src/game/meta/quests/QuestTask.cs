@@ -15,7 +15,7 @@ public interface IProgressionItem
     bool AddValue(uint value);
 }
 
-/// <summary>Counts game events of one type until it reaches a target. Can be limited to certain records, for example to the stars of one location.</summary>
+/// <summary>Counts game events of one type, such as collected stars, until it reaches a target. Can be limited to certain locations.</summary>
 public sealed class QuestTask : IProgressionItem
 {
     readonly ConfTaskSpec _confSpec;
@@ -82,7 +82,7 @@ public sealed class QuestTask : IProgressionItem
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>Adds only 1, and only if <paramref name="progress"/> has reached the task's target.</summary>
+    /// <summary>Adds 1 to the task's progress if <paramref name="progress"/> has reached the target, otherwise nothing.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

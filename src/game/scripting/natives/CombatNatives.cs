@@ -12,7 +12,7 @@ public static class CombatNatives
 
     static readonly int ShotLayers = ~Layers.MaskOf("DestructibleWall", "Ignore Raycast");
 
-    /// <summary>Applies the damage of a request later in this frame. The script has to destroy the request afterwards.</summary>
+    /// <summary>Applies the damage that a DamageRequest describes, later in this frame. The script has to destroy the request afterwards.</summary>
     public static void MakeDamageEvent(Entity request)
     {
         if (!request.TryGet(out ecs.DamageRequest asked) || !asked.receiver.IsAlive)

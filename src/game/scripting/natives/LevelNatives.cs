@@ -106,7 +106,7 @@ public static class LevelNatives
             exec.stack.Push(Val.NewInt(frame.vm, (int)request.Result));
     }
 
-    /// <summary>Waits until a scene is loaded or unloaded. If that fails, it throws an error in the script.</summary>
+    /// <summary>Waits until a scene is loaded or unloaded. Throws if that fails.</summary>
     sealed class SceneWait : Coroutine
     {
         string _path = "";

@@ -14,7 +14,7 @@ public static class MovementNatives
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point by a share of the remaining angle, so that a turn over several frames slows down towards its end.</summary>
+    /// <summary>Turns a unit towards a point for one frame. The smaller the remaining angle is, the slower the unit turns.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
@@ -103,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Finds a spline that connects the follower's spline to the target. Returns the connecting spline and the target, or an empty list.</summary>
+    /// <summary>Returns the route from an object's spline to another spline: a connecting spline, then the other one. Empty if there is no route.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -121,7 +121,7 @@ public static class MovementNatives
         return [];
     }
 
-    /// <summary>Waits until the follower reaches a junction with this spline, and moves it onto the spline.</summary>
+    /// <summary>Waits until an object on a spline reaches the junction with another spline, and then moves it onto that one.</summary>
     public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
         CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
 
@@ -151,7 +151,7 @@ public static class MovementNatives
     {
         Entity _order;
 
-        /// <summary>Orders a unit to walk to a target. Destroys the unit's previous order, which may still exist if its script has not ended yet.</summary>
+        /// <summary>Orders a unit to walk to a target. Destroys the unit's previous order, so that it has only one target.</summary>
         public Walk To(Entity agent, Entity target)
         {
             foreach (var other in new FilterQuery().With<ecs.NavTransformRequest>().ToList(agent.World!))

@@ -229,10 +229,7 @@ public static class PlayerNatives
             (_frame, _callback) = (null, null);
         }
 
-        /// <summary>
-        /// Called whenever the inventory changes. Calls the script's function if the amount is different now. Errors of the function are only logged,
-        /// because they must not interrupt the change, such as a purchase.
-        /// </summary>
+        /// <summary>Calls the script's function if the amount has changed. Errors of the function are logged, because they must not stop a purchase.</summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {
             long amount = inventory.GetTotalAmount(_id);

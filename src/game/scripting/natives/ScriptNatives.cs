@@ -14,7 +14,7 @@ public static class ScriptNatives
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Add<ecs.FixedUpdateTag>());
 
-    /// <summary>Runs a function of the design data to its end at once, and returns its result.</summary>
+    /// <summary>Runs a script function that the design data names, and returns its result. The function must not wait.</summary>
     public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
     {
         if (fn == null)
@@ -58,7 +58,7 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Whether the entity's last script has succeeded. Needs ManualDestroyTag, because other entities are destroyed when their script ends.</summary>
+    /// <summary>Whether the entity's last script has succeeded. The entity needs ManualDestroyTag, or it is destroyed as soon as its script ends.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
     /// <summary>Removes the first result of the entity's last script and returns it. The next call returns the next result.</summary>
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // _fiber is null during the tick: after an error, Cleanup must not stop the fiber, because the VM may already use it for another script.
+            // If the script fails, Cleanup must not stop its fiber: the VM may already use that fiber for another script.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

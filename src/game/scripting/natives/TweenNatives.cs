@@ -1,4 +1,5 @@
-// Functions that move, turn, scale or fade objects and wait until this is done. If the script is stopped before, the objects stay as they are.
+// Functions that move, turn, scale or fade objects, and wait until this is done. If the script is stopped while it waits, the objects stay
+// as they are.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -49,7 +50,7 @@ public static class TweenNatives
         }));
     }
 
-    /// <summary>Fades out everything that an entity shows. The entity stays invisible.</summary>
+    /// <summary>Fades out an entity's object, which then stays invisible.</summary>
     public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
     {
         var wait = CoroutinePool.New<TweenWait>(vm);

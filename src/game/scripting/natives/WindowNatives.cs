@@ -246,7 +246,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
-            UI.GetWindow<LoadLevelWindow>()?.Forget();      // otherwise the loading screen could show an earlier operation, which did not load
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // so that the loading screen does not show the previous operation
             _name = null;
             return this;
         }
