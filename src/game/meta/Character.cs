@@ -8,7 +8,7 @@ public sealed class Character : IPersistent
 
     public Character() => InitEquipmentSlots();
 
-    /// <summary>Raised with the new profile level. Several levels that are gained together raise it only once.</summary>
+    /// <summary>Raised once with the new profile level, even if the player gains several levels together.</summary>
     public event Action<int>? OnProfileLevelUp;
 
     /// <summary>The profile level, beginning at 0. It is calculated from the experience and not saved.</summary>
@@ -153,7 +153,7 @@ public static class CharacterExtension
             character.EquipNew(id);
     }
 
-    /// <summary>Makes sure that the player wears a skin and a weapon, even if their records were removed. No level can start without them.</summary>
+    /// <summary>Puts a skin and a weapon on the player if he wears none, because no level can start without them.</summary>
     internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
     {
         var (equipment, inventory) = (character.Equipment, character.Inventory);

@@ -2,14 +2,13 @@ namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
-    /// <summary>The selected items of one type. The game does not use this class: worn items are in <see cref="Equipment"/>.</summary>
+    /// <summary>The game does not use this class. Worn items are in <see cref="Equipment"/>.</summary>
     public sealed class InventoryEquipItem(EnumItemType type)
     {
         public EnumItemType Type { get; } = type;
 
         public List<uint> Items { get; private init; } = [];
 
-        /// <summary>Returns an object that uses the list of the saved data itself, not a copy.</summary>
         public static InventoryEquipItem FromSaveData(DataEquipItem data) => new(data.type) { Items = data.items };
 
         public DataEquipItem ToSaveData() => new() { type = Type, items = Items };

@@ -1,4 +1,4 @@
-// Adds, takes and sells items. If the player has less of an item than the amount to take, nothing is taken.
+// Adds, takes and sells items. Takes nothing if the player has less than the requested amount.
 namespace Korvel.Vosk;
 
 public sealed partial class Inventory
@@ -187,7 +187,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Change());
     }
 
-    /// <summary>Moves an item onto another one. Joins them into one stack if possible, and leaves behind what does not fit; otherwise swaps them.</summary>
+    /// <summary>Moves an item onto another one. If they can form a stack, moves as much as fits; otherwise swaps them.</summary>
     public static void SwapOrStack(Inventory from, int fromIdx, Inventory to, int toIdx)
     {
         if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))

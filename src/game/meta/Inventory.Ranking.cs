@@ -30,7 +30,7 @@ public sealed partial class Inventory
         return RankOf(p1, equipment, best).CompareTo(RankOf(p2, equipment, best));
     }
 
-    /// <summary>Sorts items by power. Those that the player should put on come first, empty slots last.</summary>
+    /// <summary>Sorts items by power. Items that are better than the worn ones come first, empty slots last.</summary>
     public void SortByPowerAndImportance(List<Item> list, Equipment equipment)
     {
         var best = new Dictionary<EnumUnitEquipmentSlot, int>();

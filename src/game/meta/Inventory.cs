@@ -169,7 +169,7 @@ public sealed partial class Inventory
             UpgradeSlots();
     }
 
-    /// <param name="items">All items of the saved game. Worn items and rewards of quests are in the same list.</param>
+    /// <param name="items">The saved game's list of all items, to which the items of the inventory are added.</param>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
         int number = 0;

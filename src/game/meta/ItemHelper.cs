@@ -11,10 +11,10 @@ public static class ItemHelper
 
     public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
 
-    /// <summary>Returns the highest upgrade level that any quality permits.</summary>
+    /// <summary>Returns the highest upgrade level that an item of any quality can reach.</summary>
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
-    /// <summary>Whether the player can get such an item again. Equipment has to be for sale in the market; clothes can also come from loot tables.</summary>
+    /// <summary>Whether the player can get another copy of the item: from the market or, for clothes, from loot tables.</summary>
     public static bool CanGetAgain(Item item)
     {
         if (item.Equipment == null)

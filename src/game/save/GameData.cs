@@ -14,7 +14,6 @@ public enum LoadOrCreateStatus
 
 public readonly record struct LoadOrCreateResult(LoadOrCreateStatus Status, PersistError PersistError);
 
-/// <summary>The result of saving. When it failed, the game tells the player why.</summary>
 public readonly record struct SaveResult(PersistError LocalErr)
 {
     public bool IsOk => LocalErr.IsOk;
@@ -169,7 +168,7 @@ public sealed class GameData
             return;
         try
         {
-            // If DataFile is a link to a missing file, the game is loaded from the second copy.
+            // A link to a missing file is no failure if there is a second copy: the game is loaded from that.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }

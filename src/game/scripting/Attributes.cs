@@ -9,7 +9,7 @@
 //          }
 //
 // The build generates the code that converts arguments and results.
-//   - Parameters of the types VM, VM.Frame and NativeInfo are filled in automatically and are no arguments for scripts.
+//   - Parameters of the types VM, VM.Frame and NativeInfo are filled in automatically. Scripts do not pass them.
 //   - A parameter with a default value is optional. A tuple returns several results.
 //   - A function that can wait for several frames returns a Coroutine from CoroutinePool.New. Waits.cs has the common kinds.
 //   - Retain a Val, ValList or FuncPtr if you keep it after the call.

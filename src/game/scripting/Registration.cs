@@ -323,7 +323,7 @@ public sealed class Registration
     static int DepthOf(char bracket) => bracket switch { '(' => 1, ')' => -1, _ => 0 };
 }
 
-/// <summary>Finds the C# class that scripts know by a name.</summary>
+/// <summary>Finds the C# class for the name of a class in natives.txt.</summary>
 static class ScriptTypes
 {
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()

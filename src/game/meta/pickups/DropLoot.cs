@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows an item that an enemy has dropped: it jumps up, waits, and flies to the player. The item itself is given to him elsewhere.</summary>
+/// <summary>Shows how a dropped item jumps up, waits, and flies to the player. Does not add the item to his inventory.</summary>
 public sealed class DropLoot : Component
 {
     const float Wait = 2.5f, Flight = 0.7f, Rest = 2;
@@ -62,7 +62,7 @@ public sealed class DropLoot : Component
     }
 
     /// <summary>Moves the item along a curve that ends at the player, even if he has moved.</summary>
-    /// <param name="part">How much of the curve is done, from 0 to 1.</param>
+    /// <param name="part">Progress along the curve, from 0 to 1.</param>
     public void MoveToPlayerByCurve(float part)
     {
         if (!_playerTransform.IsAlive())

@@ -106,7 +106,7 @@ public static class CombatNatives
 
     public static float Combat_GetRadius(Entity agent) => agent.Get<ecs.Combatant>().radius;
 
-    /// <summary>Sets the radius and returns the former one.</summary>
+    /// <summary>Returns the former radius.</summary>
     public static float Combat_SetAttackRadius(Entity agent, float value)
     {
         ref var combatant = ref agent.Get<ecs.Combatant>();

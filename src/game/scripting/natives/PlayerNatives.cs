@@ -139,7 +139,7 @@ public static class PlayerNatives
 
     public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
 
-    /// <summary>Returns the weapons that the player wins over several levels, from configs/level_rewards.yaml.</summary>
+    /// <summary>Returns the weapons that the player gets after several victories each, from configs/level_rewards.yaml.</summary>
     public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
 
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;

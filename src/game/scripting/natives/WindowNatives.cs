@@ -1,4 +1,4 @@
-// Windows and their buttons. There is only one window of each class, and it is created when a script or the game first needs it.
+// Windows and their buttons. There is only one window of each class, and it is created when a script or the game uses it for the first time.
 using System.Reflection;
 using quill;
 
