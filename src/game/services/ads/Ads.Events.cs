@@ -12,7 +12,7 @@ public static partial class Ads
         public Action<int>? InterShowedCountChange;
     }
 
-    /// <summary>Raised after a full-screen advertisement, with the total number since the game was installed.</summary>
+    /// <summary>Raised for each full-screen advertisement. Passes how many there were since the game was installed.</summary>
     public static event Action<int> OnInterShowedCountChange { add => Own.InterShowedCountChange += value; remove => Own.InterShowedCountChange -= value; }
 
     public static event Action<string> OnRewardClickRequested { add => Own.RewardClickRequested += value; remove => Own.RewardClickRequested -= value; }

@@ -101,10 +101,9 @@ public static partial class Ads
             onFail?.Invoke(new(BuildSettings.MEDIATION_REQUIRE_DATA.RewardUnit, "0", "No video is ready", "Mediation"));
     }
 
-    /// <summary>Shows a full-screen advertisement for a window. The window first has to check that <see cref="InterstitialPlacements"/> permits it.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>Shows a full-screen advertisement if the rules permit it. The daily limit also counts advertisements that were not ready.</summary>
+    /// <summary>Shows a full-screen advertisement if the rules permit it. If none is loaded, the attempt still counts towards the daily limit.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;

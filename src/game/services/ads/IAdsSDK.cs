@@ -18,7 +18,7 @@ public delegate void AdsShowDelegate(AdsShowEventArgs shown);
 
 public delegate void AdsFailDelegate(AdsFailEventArgs failure);
 
-/// <summary>The advertising service as <see cref="Ads"/> uses it. Events named "Failed" report a failure to load, "DisplayFailed" a failure to show.</summary>
+/// <summary>What <see cref="Ads"/> needs from an advertising service. Events named "Failed" are about loading, "DisplayFailed" about showing.</summary>
 public interface IAdsSDK
 {
     event Action? OnRewardReceived;

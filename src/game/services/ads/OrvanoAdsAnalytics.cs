@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Does nothing yet. A publisher can count here how often each place in the game shows advertising.</summary>
+/// <summary>Does nothing yet. A publisher can add code here that counts advertisements.</summary>
 public sealed class OrvanoAdsAnalytics : Component
 {
     protected override void OnCreated()

@@ -5,7 +5,7 @@ public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Seconds that one frame can add to the video at most. Without this limit, the video would end early if the game freezes.</summary>
+    /// <summary>Seconds. The video advances by no more than this in one frame, so it does not skip a part when the game freezes.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;

@@ -1,5 +1,5 @@
-// Plays videos of the game itself in place of advertising. A video shows a level, if possible one in a location that is still locked. The next
-// video loads while the player does something else.
+// Plays videos of the game itself in place of advertising. A video shows a level, if possible one in a location that is still locked. Each
+// video is loaded in advance.
 namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer
@@ -61,7 +61,8 @@ public sealed class ClipPlayer : IClipPlayer
         {
             var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen % count];
             _chosen++;
-            if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)      // a video can show only one Place
+            // A video cannot show levels that are built from several places.
+            if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
                 return level;
         }
         return null;

@@ -4,7 +4,7 @@ using System.Globalization;
 
 namespace Vosk;
 
-/// <param name="overrideTime">Local time of the daily notifications, such as "20:00".</param>
+/// <param name="overrideTime">Local time of the daily notifications, such as "20:00". Used instead of conf.time.</param>
 public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
 {
     readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);
@@ -20,7 +20,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
 
     public void SetScheduler(NotificationScheduler scheduler) => _notificationScheduler = scheduler;
 
-    /// <summary>Replaces all scheduled and shown notifications with new ones. Needs SetStorage and SetScheduler first.</summary>
+    /// <summary>Replaces all scheduled and shown notifications with new ones. Call SetStorage and SetScheduler first.</summary>
     public void ScheduleOnQuit()
     {
         NotificationsHelpers.CancelAllNotifications();
@@ -54,7 +54,7 @@ public sealed class NotificationStorage
     }
 }
 
-/// <summary>Plans one notification a day, always at the same time. The first one is due today, or tomorrow if it is too late today.</summary>
+/// <summary>Plans one notification a day, always at the same time. The first one is due today, or tomorrow if that time has passed.</summary>
 public sealed class NotificationTimeLinker
 {
     const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";
@@ -80,7 +80,7 @@ public sealed class NotificationTimeLinker
         return DateTime.Now > today ? today.AddDays(1) : today;
     }
 
-    /// <summary>Converts a local time such as "20:00" to that time today.</summary>
+    /// <summary>Returns today's date with the given local time, such as "20:00".</summary>
     public static DateTime GetDateTime(string time)
     {
         if (string.IsNullOrWhiteSpace(time))
@@ -117,7 +117,7 @@ public sealed class NotificationFilter : INotificationFilter
     public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
 }
 
-/// <summary>Accepts a notification if it is due in more than the given time.</summary>
+/// <summary>Accepts a notification only if more than the given time is left until it is due.</summary>
 public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
 {
     public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;

@@ -1,4 +1,4 @@
-// Notifications that depend on the season. A creator decides whether its notification is needed now, and when it is due.
+// Notifications about the current season, such as a reminder before it ends. Each creator makes one notification, if it is needed.
 using System.Globalization;
 using Orvano.Internal.Notifications;
 
@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>Has no effect: the notification is due at once, but NotificationController schedules only later ones.</summary>
+/// <summary>The notification never appears, because its time has passed before it can be scheduled.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Has no effect: the notification has no date, so NotificationController does not schedule it.</summary>
+/// <summary>The notification never appears, because its date is in the past.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();
@@ -103,7 +103,7 @@ public sealed class NotificationCreators
             _creators.Add(creator);
     }
 
-    /// <summary>Returns the notifications that are needed now. The next call reuses the same list.</summary>
+    /// <summary>Creates the notifications. The next call overwrites the returned list.</summary>
     public List<NotificationData> GetNotifications()
     {
         _cachedNotification.Clear();
