@@ -1,6 +1,6 @@
 namespace OrvanoSdk.Consent;
 
-/// <summary>Asks the player once whether data about him may be sent to outside services, and remembers his answer.</summary>
+/// <summary>Remembers whether the player has agreed that the game sends data about him to outside services.</summary>
 public sealed class ConsentService
 {
     /// <summary>Two preferences: the first is 1 if the player has answered, the second is 1 if he has agreed.</summary>
@@ -39,7 +39,7 @@ public sealed class ConsentService
             Array.ForEach(actions, action => action());
     }
 
-    /// <summary>Calls back with the answer when the consent window closes. Does not open the window, because the game does that when it starts.</summary>
+    /// <summary>Calls back with the player's answer when the consent window closes. Does not open the window: G.Start does that.</summary>
     public void Ask(Action<bool>? onFinished) => UI.GetOrCreate<GDPRWindow>().OnClose += _ =>
     {
         if (NeedShowConsent)

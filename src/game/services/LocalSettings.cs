@@ -8,7 +8,7 @@ public sealed class LocalSettings
 {
     public const string ServicesFile = "services.settings";
 
-    /// <summary>Names that "services.settings" may contain. "Attribution." permits every name that begins like this.</summary>
+    /// <summary>Names that "services.settings" may contain. "Attribution." stands for every name that begins with it.</summary>
     static readonly string[] ServiceNames = ["MediationKey", "CrossPromotion.app", "CrossPromotion.secret", "Attribution."];
 
     readonly Dictionary<string, string> _values = [];
@@ -36,7 +36,7 @@ public sealed class LocalSettings
     /// <summary>Reads a settings file. Returns empty settings if the file does not exist, and throws if it cannot be read.</summary>
     public static LocalSettings Read(string name) => new(Files.ReadText(Path.Combine(Storage.Current.Root, name)));
 
-    /// <summary>Reads a settings file, but drops every value that is not valid, and logs an error that says what is expected.</summary>
+    /// <summary>Reads a settings file. Ignores each value that is not valid, and logs what is expected instead.</summary>
     /// <param name="format">Returns the format of a setting, or null if there is no such setting.</param>
     /// <param name="isSecret">True to keep values out of the log.</param>
     public static LocalSettings Read(string name, Func<string, ValueFormat?> format, bool isSecret = false)

@@ -8,7 +8,7 @@ public interface IMessageService : IOutsideService
     /// <summary>Raised with the token that is needed to send messages to this installation. Never log the token: it is as secret as a password.</summary>
     event Action<string>? TokenReceived;
 
-    /// <summary>Raised when a message arrives, with its sender.</summary>
+    /// <summary>Raised when a message arrives. Passes the sender, but not the text.</summary>
     event Action<string>? MessageReceived;
 }
 

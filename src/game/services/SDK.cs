@@ -17,7 +17,7 @@ public static class SDK
     /// <summary>Called after a pause. Does nothing yet, because no service needs it.</summary>
     public static void Reconnect() { }
 
-    /// <summary>Starts the social network's service. If it is running, only reports that the player has returned to the game.</summary>
+    /// <summary>Reports to the social network that the player has opened the game. Starts its service first, if necessary.</summary>
     public static void InitSocialSdk()
     {
         if (OutsideServices.Current.Social is not { } social)
@@ -38,7 +38,7 @@ public static class SDK
         Log.Info($"[Korvel] SDK.InitSocialSdk: {(social.IsInitialized ? "it is initialized, and the game is activated" : "the initialization has failed")}");
     }
 
-    /// <summary>Stops the game while the service covers it with a screen of its own.</summary>
+    /// <summary>Stops the game while the social network covers it with a screen of its own.</summary>
     static void OnHidden(bool isGameShown)
     {
         Clock.Scale = isGameShown ? 1 : 0;

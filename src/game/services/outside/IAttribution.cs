@@ -3,7 +3,7 @@ namespace Korvel.Vosk.Outside;
 /// <summary>A service that finds out which advertisement has brought a player to the game. It also gets reports about the player's progress.</summary>
 public interface IAttribution : IOutsideService
 {
-    /// <summary>Raised when the service knows where the player came from. Do not log the data, because it is personal.</summary>
+    /// <summary>Raised when the service knows which advertisement has brought the player to the game. Do not log this personal data.</summary>
     event Action<AttributionData?>? Changed;
 
     /// <summary>Starts the service. Called again whenever the player returns to the game.</summary>
@@ -27,7 +27,7 @@ public sealed class AttributionConfig(string appToken, AttributionEnvironment en
 
     public AttributionLogLevel LogLevel { get; init; } = AttributionLogLevel.Info;
 
-    /// <summary>Whether the service also recognises players whose device was sold with the game on it.</summary>
+    /// <summary>Whether the service also recognises players who got the game preinstalled on their device.</summary>
     public bool IsPreinstallTrackingEnabled { get; init; }
 }
 

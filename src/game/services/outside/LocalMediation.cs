@@ -2,7 +2,7 @@
 // order as a real advertising service.
 namespace Korvel.Vosk.Outside;
 
-/// <param name="isForDevelopers">True to offer not only videos for a reward, but also full-screen advertisements and a banner.</param>
+/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, too. Players only get videos for a reward.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);
@@ -112,7 +112,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         }
     }
 
-    /// <summary>A banner that only writes into the log when it would be shown or hidden.</summary>
+    /// <summary>A banner that is never drawn. Show and Hide only write into the log.</summary>
     sealed class Strip(bool isThere) : IBanner
     {
         public event Action? Loaded;

@@ -34,10 +34,9 @@ public sealed class OutsideServices
 
     public ILinkService? Links { get; set; }
 
-    /// <summary>The analytics of the company that also provides the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
-    /// <summary>Analytics that also keep a profile of each player, such as his playing time.</summary>
+    /// <summary>Analytics that also store facts about each player, such as his playing time.</summary>
     public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
 
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");

@@ -44,7 +44,7 @@ public sealed class SocialAnalyticsProvider : IAnalyticsProvider
     });
 }
 
-/// <summary>Starts the studio's analytics, which also get the revenue of every advertisement. Not in use: see <see cref="AnalyticsManager"/>.</summary>
+/// <summary>Reports the revenue of advertisements to the studio's analytics. Not in use: a publisher can add it to <see cref="AnalyticsManager"/>.</summary>
 public sealed class StudioAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>

@@ -72,7 +72,7 @@ public static class AttributionWrapper
             global::Orvano.Orvano.WriteLogMessage(logLine);
     });
 
-    /// <summary>Tells the metrics service where the player came from. Does not log this, because it is personal data.</summary>
+    /// <summary>Reports to the metrics service which advertisement has brought the player to the game. Does not log this personal data.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
     {
         global::Orvano.Orvano.WriteLogMessage("First run");

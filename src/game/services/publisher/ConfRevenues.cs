@@ -58,7 +58,7 @@ public static class ConfRevenues
         SM banner 0.0023
         """);
 
-    /// <param name="usual">Advertising formats in all countries that <paramref name="others"/> does not list.</param>
+    /// <param name="usual">Advertising formats of each country that is not in <paramref name="others"/>.</param>
     /// <param name="known">The known revenues, such as "US full 0.028, US banner 0.0009". All others are 0.</param>
     static List<ConfRevenueItem> Read(string countries, string[] usual, (string[] Placements, string Countries)[] others, string known)
     {

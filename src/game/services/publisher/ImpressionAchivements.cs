@@ -8,14 +8,14 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">Number in the name of the preference that stores whether the milestone was reached.</param>
+/// <param name="NumberOfAchivement">Identifies the milestone in the player's preferences.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>The value as it is written in names of events, without a decimal point: "05" for 0.5.</summary>
+    /// <summary>The value without its decimal point, for the names of events: "05" for 0.5.</summary>
     public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
@@ -65,7 +65,7 @@ public sealed class ImpressionAchivements : Component
             ConsentService.WhenGiven(() => mediation.ImpressionTracked += OnMediationImpressionTrackedEvent);
     }
 
-    /// <summary>Counts an advertisement that was shown, and reports the milestones that are reached by it.</summary>
+    /// <summary>Counts an advertisement that was shown, and reports each milestone that is now reached.</summary>
     public void OnMediationImpressionTrackedEvent(Impression? data)
     {
         if (data == null)

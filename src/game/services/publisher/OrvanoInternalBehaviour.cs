@@ -5,7 +5,7 @@ using Orvano.Internal.Scripts;
 
 namespace Orvano.Internal;
 
-/// <summary>Loads the publisher's preferences and starts the attribution service. Must be on an object without a parent.</summary>
+/// <summary>Loads the publisher's preferences and starts the attribution service.</summary>
 public sealed class OrvanoInternalBehaviour : Component
 {
     sealed class Found

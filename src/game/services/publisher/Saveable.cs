@@ -5,7 +5,7 @@ namespace Orvano.Internal.Analytics;
 /// <summary>A value that is stored in the preferences, as JSON.</summary>
 public sealed class Saveable<T>(string inName, T defaultValue)
 {
-    /// <summary>A class, because .NET compiles the code that reads JSON anew for each struct. That would interrupt a fight.</summary>
+    /// <summary>A class, because reading JSON into a struct for the first time is slow enough to interrupt a fight.</summary>
     sealed class Wrapper<TValue>
     {
         public TValue value = default!;

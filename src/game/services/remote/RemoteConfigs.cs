@@ -47,7 +47,7 @@ public sealed class RemoteConfigs
         [PUSH_NOTIFICATION_TIME] = ("20:00", ValueFormat.TimeOfDay),
         [PUSH_REQUEST_LEVEL] = (3, ValueFormat.Whole),                          // levels to win before the player is asked to allow notifications
         [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, ValueFormat.Days),
-        [BATTLE_PASS_SEASON_VARIANT] = (0, ValueFormat.Whole),                  // which variant of the season is used, counted from 0
+        [BATTLE_PASS_SEASON_VARIANT] = (0, ValueFormat.Whole),                  // index in the list of variants that each season has
         [TIME_UNTIL_FIRST_BATTLE_PASS] = ("0:00:10:00", ValueFormat.Duration),
         [TIME_BETWEEN_BATTLE_PASSES] = ("2:00:00:00", ValueFormat.Duration),
         [BATTLE_PASS_DURATION] = ("7:00:00:00", ValueFormat.PositiveDuration),

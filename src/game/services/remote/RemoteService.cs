@@ -13,7 +13,7 @@ public interface IRemoteService
 {
     RemoteFetchInfo Info { get; }
 
-    /// <summary>All values, including defaults for which there is no remote value.</summary>
+    /// <summary>The value for each key: the remote one, or the default if there is none.</summary>
     IEnumerable<KeyValuePair<string, IConfigValue>> AllValues { get; }
 
     Task<bool> CheckDependencies();

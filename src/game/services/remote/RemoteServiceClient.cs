@@ -54,7 +54,7 @@ public sealed class RemoteServiceClient(IReadOnlyDictionary<string, object> defa
         }
         catch (Exception)
         {
-            // Nothing to do: TryCompleteFetch reads the result from service.Info.
+            // TryCompleteFetch finds the failure in service.Info and logs it.
         }
         var activation = service.Activate();
         await Task.WhenAny(activation);
