@@ -13,9 +13,9 @@ public enum Pace
 
 /// <summary>Something that happens at a moment of a movement, such as a magazine that falls.</summary>
 /// <param name="Kind">A word such as "hits" or "drops". All are explained at the beginning of content/moves.txt.</param>
-/// <param name="What">What is held or falls: a shape, or a part of the weapon such as "magazine". For "trail", "on" or "off".</param>
+/// <param name="What">The word behind the kind, such as "magazine" in "drops=magazine".</param>
 /// <param name="From">The hand from which something falls, or empty if it falls from the weapon.</param>
-/// <param name="Position">Where it starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
+/// <param name="Position">Where the object starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
 public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);
 
 public sealed class BodyMove
@@ -114,7 +114,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns times for a row of images that show the movement. They are closer together where the movement has more poses.</summary>
+    /// <summary>Returns the times at which to draw the movement for a series of images. Where poses follow each other quickly, there are more images.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -198,7 +198,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns a value on a curve between two poses. Used if the body passes through one or both of them without stopping.</summary>
+    /// <summary>Returns the value of a handle between two poses, for a body that passes through one of them without stopping.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

@@ -8,10 +8,10 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres that a standing foot can be away from where <see cref="Run"/> puts it. If it is further away, the body drags it along.</summary>
+    /// <summary>Metres. A foot on the ground that is further away from its calculated position slides towards it.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. A foot further than this from where <see cref="Run"/> puts it jumps there, because the game has moved the whole figure.</summary>
+    /// <summary>Metres. A foot that is further away from its calculated position jumps there, because the game has moved the whole figure.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>
@@ -19,10 +19,11 @@ public sealed partial class FigureBody
 
     readonly Sole[] _soles = new Sole[2];
 
-    // _stride: position in the stride, from 0 to 1, or −1 while standing. _runs: from 0 to 1, how far the legs have changed from the pose to running.
+    // _stride: position in the stride, from 0 to 1, or −1 while standing.
+    // _runs: 0 if the legs follow the pose, 1 if they run, and between 0 and 1 during the change.
     float _stride = -1, _runs;
 
-    /// <summary>Where a foot stands in the world, and how far that is from where <see cref="Run"/> puts it.</summary>
+    /// <summary>Where a foot stands in the world (Point), and how far that is from its calculated position (Off).</summary>
     struct Sole
     {
         public bool IsDown;
@@ -64,7 +65,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // Seen from the body, the ground moves backwards. A foot leaves and touches it at the same speed, or else the foot would jerk.
+                // Relative to the body, the ground moves backwards. A swinging foot starts and ends at the speed of the ground, or else it would jerk.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }
@@ -74,20 +75,20 @@ public sealed partial class FigureBody
                 var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
                 float left = Vector3.Distance(stood, at);
                 if (left > FurthestSole)
-                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the body drags the foot along
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the foot slides until it is near enough
                 (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
             }
             sole.IsDown = isDown;
             at += sole.Off * (1 - part * part * (3 - 2 * part));
 
             float pitch = isDown ? PitchOnGround(phase / stands) : PitchInAir(part, lift);
-            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);       // this point does not move while it is on the ground
+            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);       // the foot tilts around this point
             at += (touches - Vector3.TransformNormal(touches, Angles.Turn(0, pitch))) * (1 - lift);
             pose[foot] = Vector3.Lerp(pose[foot], at, begun);
             pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), begun);
         }
 
-        // The foot comes down on the heel, lies flat, and leaves the ground over the ball.
+        // The foot lands on its heel, lies flat, and then lifts its heel before its toes.
         static float PitchOnGround(float part) => part < 0.2f ? 8 - 40 * part : -28 * MathF.Pow(Math.Max(0, (part - 0.6f) / 0.4f), 2);
 
         static float PitchInAir(float part, float lift) => 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part);

@@ -20,10 +20,10 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of an angle. A chest that leans further has no clear direction, because it faces the ground or the sky.</summary>
+    /// <summary>Sine of an angle. If the chest leans further, it faces the ground or the sky, and <see cref="FastestTurn"/> does not apply.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres. If the game moves a body further than this in one frame, its chest may turn at any speed.</summary>
+    /// <summary>Metres. If a body moves further in one frame, the game has put it somewhere else, and <see cref="FastestTurn"/> does not apply.</summary>
     const float Leap = 0.5f;
 
     /// <summary>Metres by which bending the knees can lower the body.</summary>
@@ -73,7 +73,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Factor for the number of steps: 2 makes twice as many, each half as long.</summary>
     public float StrideRate { get; set; } = 1;
 
-    /// <summary>Position in the stride where a run begins, from 0 to 1. 0 chooses a random one.</summary>
+    /// <summary>Position in the stride at which a run begins, from 0 to 1. Exactly 0 means a random position.</summary>
     public float StrideOffset { get; set; }
 
     /// <summary>Factor for the speed of all movements. 0 freezes the figure.</summary>

@@ -20,7 +20,7 @@ public sealed class Skeleton
     const float ArmLength = 0.285f, ForearmLength = 0.255f, ThighLength = 0.43f, ShinLength = 0.42f, AnkleHeight = 0.09f;
     static readonly Vector3 Shoulder = new(0.205f, 0.185f, 0), HipJoint = new(0.098f, -0.03f, 0);
 
-    /// <summary>Metres. If a hand is further from its shoulder than the first value, the shoulder moves toward it, by at most the second value.</summary>
+    /// <summary>Metres that a hand can reach before its shoulder moves, and metres that the shoulder can move towards the hand.</summary>
     const float EasyReach = 0.49f, ShoulderGives = 0.05f;
 
     // Positions and rotations of both hands on a weapon, relative to the weapon.
@@ -90,7 +90,7 @@ public sealed class Skeleton
         var turn = Angles.Turn(pose[hand + 1]) * this[first + 1];
         if (held > 0)
         {
-            // The grips are those of a right-handed figure. For a left-handed one, they are mirrored.
+            // The rotations of the hands are those of a right-handed figure. For a left-handed one, they are mirrored.
             var leftHold = HandsTogether ? LeftClosedHold : LeftHold;
             var hold = trigger > 0.5f ? RightHold : leftHold;
             if (left == trigger > 0.5f)
@@ -111,7 +111,7 @@ public sealed class Skeleton
         this[first + 2] = foot;
     }
 
-    /// <summary>Places two bones so that their end is as near to the target as possible. Returns the position of that end.</summary>
+    /// <summary>Places the two bones of an arm or a leg. Returns the position of the wrist or ankle, which is as near to the target as possible.</summary>
     /// <param name="pole">The direction in which the elbow or knee points.</param>
     Vector3 SolveLimb(Bone first, Vector3 from, Vector3 target, float upper, float lower, Vector3 pole)
     {

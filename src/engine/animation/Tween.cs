@@ -277,7 +277,7 @@ public sealed class Tweens
 
     internal void Add(Tween tween) => _all.Add(tween);
 
-    /// <param name="inPhysics">True to run only tweens that follow the physics, false to run all others.</param>
+    /// <param name="inPhysics">True to run only tweens with <see cref="Tween.InPhysics"/>, false to run all others.</param>
     internal void Step(float scaled, float unscaled, bool inPhysics = false)
     {
         int count = _all.Count;
