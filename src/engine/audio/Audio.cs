@@ -12,7 +12,7 @@ public sealed class AudioClip : Asset
     /// <summary>The line of content/sounds that describes how the sound is generated.</summary>
     public TableLine Recipe { get; private init; } = null!;
 
-    /// <summary>In seconds. Music gives its length in beats.</summary>
+    /// <summary>In seconds. For music, content/sounds gives the number of beats instead.</summary>
     public float Length => Recipe.Has("beats")
         ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
         : Recipe.Number("seconds", 1);
@@ -95,7 +95,7 @@ public sealed class AudioSource : Component
 
     public bool IsPlaying => Clip != null && (Loops ? _end > 0 : Host.Current.Clock.UnscaledTime < _end);
 
-    /// <summary>Plays the clip from the start. What the source was playing stops.</summary>
+    /// <summary>Plays the clip, and stops the sound that the source was playing.</summary>
     public void Play()
     {
         if (!Clip.IsAlive())
@@ -104,7 +104,7 @@ public sealed class AudioSource : Component
         AudioOutput.Current.Device?.Play(this, Clip, overlapping: false);
     }
 
-    /// <summary>Plays the clip once. What the source is already playing continues.</summary>
+    /// <summary>Plays the clip once, without stopping the sound that the source is already playing.</summary>
     public void PlayOnce()
     {
         if (!Clip.IsAlive())

@@ -6,7 +6,7 @@ namespace Korvel.Engine.Sounds;
 
 public enum Wave { Sine, Triangle, Saw, Square, Noise }
 
-/// <summary>One tone or noise of a sound. In music, its frequencies are multiplied by the frequency of the note.</summary>
+/// <summary>One tone or noise of a sound. In music, From and To are multiples of the note's frequency.</summary>
 public sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
     float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
 {

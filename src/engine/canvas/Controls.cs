@@ -104,7 +104,7 @@ public class Button : Component, IPointerTarget
         Clicked.Raise();
     }
 
-    /// <summary>Called instead of <see cref="OnClick"/> for a tap that was meant for another element. Quick taps after it cannot buy anything either.</summary>
+    /// <summary>Ignores a tap that was meant for another element. If the button buys something, quick taps after it are ignored, too.</summary>
     internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
 }
 
@@ -213,7 +213,7 @@ public class Slider : Component, IPointerTarget
     }
 }
 
-/// <summary>Shows one of several pages side by side. The player swipes to the next one.</summary>
+/// <summary>Shows one page at a time. The player swipes sideways to see the next one.</summary>
 public sealed class PageView : Component, IPointerTarget
 {
     const float Friction = 14;

@@ -250,7 +250,7 @@ public sealed class Label : Graphic
             _widthAtOne = MathF.Max(_widthAtOne, width);
         }
 
-        // Adds a piece. Two line breaks in a row leave an empty line.
+        // Adds a piece of text, or an empty line between two line breaks.
         void Add(string text)
         {
             bool isEmptyLine = breaks && at < _text.Length && _text[at] == '\n';
@@ -260,7 +260,7 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>All marks that a text can contain, such as &lt;br&gt;. Other marks are not shown.</summary>
+    /// <summary>All marks that have an effect, such as &lt;br&gt;. Unknown marks are left out of the text.</summary>
     public static readonly IReadOnlyList<string> Marks = ["color", "/color", "link", "/link", "br", "sprite"];
 
     void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)

@@ -21,7 +21,7 @@ public interface ICanvasPainter
     /// <param name="soft">Width of a blurred edge, for shadows and glows.</param>
     void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
-    /// <summary>Draws a box that can change in each frame at little cost. It has to be behind all other elements, because it may be drawn first.</summary>
+    /// <summary>Draws a box that can change in each frame at little cost. It may appear behind elements that were drawn before it.</summary>
     void Wash(float x, float y, float width, float height, in Shade shade);
 
     /// <param name="part">Part of the ring that is drawn, from 0 to 1, clockwise from the top.</param>

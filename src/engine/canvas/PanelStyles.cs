@@ -26,7 +26,7 @@ public static class PanelStyles
             painter.Box(4, 4, width - 8, head, Shades.Find("card-head@.9"), 36);
     }
 
-    /// <param name="pressed">From 0 to 1. A pressed button sinks down to its lower edge.</param>
+    /// <param name="pressed">How far the button is pressed down, from 0 to 1.</param>
     public static void Button(this ICanvasPainter painter, float width, float height, string shade, float pressed)
     {
         const float cut = 26;

@@ -104,7 +104,7 @@ public sealed class Pointer
         return false;
     }
 
-    /// <summary>Returns the topmost element at a pixel that receives the pointer, or null.</summary>
+    /// <summary>Returns the topmost element that receives the pointer at this pixel, or null.</summary>
     public static Graphic? Find(Vector2 pixel)
     {
         var canvases = Host.Current.Store<ActiveList<Canvas>>().Items;
@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether a tap was meant for another element, which the previous tap has just closed or covered.</summary>
+    /// <summary>Whether the second tap of a double tap hits another element than the first, for example because the first has closed a window.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;

@@ -35,7 +35,7 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool TakesDrag(Vector2 movement) => Longest > 0 && MathF.Abs(movement.X) > MathF.Abs(movement.Y) == IsSideways;
 
-    /// <summary>Scrolls smoothly. If the content is still moving to a goal, the steps are added to that goal.</summary>
+    /// <summary>Scrolls smoothly. If the player turns the wheel again before the list has stopped, the distances add up.</summary>
     public bool TakesWheel(float steps)
     {
         if (Longest <= 0)

@@ -153,7 +153,7 @@ public sealed class EntityWorld
         {
             bool matches = Matches(id, filter.Query);
             bool wants = filter.Query.Includes(component);
-            // wants == added: the entity has got a component that the filter requires, or lost one that the filter forbids.
+            // An entity joins a filter when it gets a required component or loses a forbidden one. In the opposite cases, it leaves.
             if (matches && wants == added)
                 filter.Change(entity, joins: true);
             else if (!matches && wants != added)
