@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Metres ahead (Behind) and to the side (Beside) within which an agent avoids another one. StepAside: metres per second.</summary>
+    /// <summary>An agent steps aside if another one is less than Behind metres ahead and Beside metres to the side. StepAside: metres per second.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -125,7 +125,7 @@ public sealed class NavAgent : Component
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
-                    _next++;                        // the corner that is skipped would lead back behind the other agent
+                    _next++;                        // skips this corner, which would lead back into line behind the other agent
                 return aside;
             }
         }

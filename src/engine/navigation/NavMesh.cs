@@ -48,7 +48,7 @@ public sealed class NavMesh
 {
     const float Radius = 0.32f, Clearance = 0.05f;
 
-    /// <summary>Metres. People step over obstacles that end below the first value, and walk under those that begin above the second.</summary>
+    /// <summary>Metres. People step over obstacles that are lower than Step, and walk under obstacles that begin above Headroom.</summary>
     const float Step = 0.3f, Headroom = 1.7f;
 
     /// <summary>Metres. A path may get this much longer to avoid people.</summary>
@@ -153,7 +153,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a corner beside a person can be inside a wall
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a corner of a path around a person can be inside a wall
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;

@@ -18,7 +18,7 @@ public abstract partial class EngineObject
             Host.Current.Lifecycle.DestroyLater(subject, delay);
     }
 
-    /// <summary>Destroys an object and everything below it at once.</summary>
+    /// <summary>Destroys an object and everything below it immediately, not only at the end of the frame.</summary>
     public static void DestroyNow(EngineObject? subject)
     {
         if (subject.IsAlive())

@@ -61,7 +61,7 @@ public class Transform : Component, IEnumerable<Transform>
         set => LocalRotation = Parent is null ? value : Quaternion.Inverse(Parent.Rotation) * value;
     }
 
-    /// <summary>The total scale. It is only approximate if a rotated object has a parent whose scale is uneven.</summary>
+    /// <summary>The scale in the world. It is not exact if the object is rotated and its parent is stretched in one direction.</summary>
     public Vector3 WorldScale
     {
         get { Refresh(); return _scale; }
@@ -242,11 +242,11 @@ public class Transform : Component, IEnumerable<Transform>
         _outdated = false;
     }
 
-    /// <summary>Divides by a scale. Where the scale is 0, as in a window that is about to grow, the result is 0 and not NaN.</summary>
+    /// <summary>Divides by a scale. Where the scale is 0, the result is 0 and not infinite.</summary>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Only outdated transforms need this check, because destroying one marks it as outdated.</summary>
+    /// <summary>Throws if the transform is destroyed. Called only for outdated transforms, because a destroyed one is always outdated.</summary>
     void Check()
     {
         if (Destroyed)

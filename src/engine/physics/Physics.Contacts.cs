@@ -139,11 +139,11 @@ public sealed partial class Physics
             if (layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
-                return false;       // limbs do not collide, because those of one person always touch
+                return false;       // limbs pass through each other, because neighbouring ones always overlap
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a body or collider can collide. The colliders of a falling body cannot: the body has its own copies of their shapes.</summary>
+        /// <summary>Whether a body or collider can collide. A falling body collides as a whole, so its single colliders do not.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

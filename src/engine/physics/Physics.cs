@@ -135,7 +135,7 @@ public sealed partial class Physics : IDisposable
         for (int i = 0; i < contacts; i++)
             World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
         for (int i = 0; i < 2; i++)
-            World.Step(0.001f, multiThread: false);         // the first step enlarges the lists for the contacts, the second one empties them
+            World.Step(0.001f, multiThread: false);         // the first step makes room for the contacts, the second one removes them
         World.Remove(body);
     }
 

@@ -4,7 +4,7 @@ using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
 
-/// <summary>What the vector of a push means. The last two ignore the body's mass.</summary>
+/// <summary>How a force acts on a body. VelocityChange and Acceleration ignore its mass.</summary>
 public enum ForceMode
 {
     Force = 0, Impulse = 1, VelocityChange = 2, Acceleration = 5,
@@ -13,7 +13,7 @@ public enum ForceMode
 /// <summary>Moves its object by the laws of physics. A kinematic body does the opposite: it follows its object.</summary>
 public sealed class RigidBody : Component
 {
-    /// <summary>Radians per second. A push cannot make a body spin faster.</summary>
+    /// <summary>Radians per second. A torque with the mode VelocityChange or Acceleration cannot make a body spin faster.</summary>
     const float FastestTurn = 7;
 
     Jitter2.Dynamics.RigidBody? _body;

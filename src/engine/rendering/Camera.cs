@@ -192,7 +192,7 @@ public sealed class CameraDirector
     /// <summary>All active cameras.</summary>
     public List<Camera> Cameras { get; } = [];
 
-    /// <summary>Seconds of the movement from one virtual camera to another, by the names of their objects.</summary>
+    /// <summary>Seconds that the main camera takes from one virtual camera to another. The keys are the names of their objects.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
 
     public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;

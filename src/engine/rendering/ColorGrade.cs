@@ -17,7 +17,7 @@ public sealed class ColorGrade : Component
     /// <summary>Whether the fades take as long in slow motion as at normal speed.</summary>
     [Authored] public bool IgnoresTimeScale;
 
-    /// <summary>From 0 to 1: how far the change of colors is faded in.</summary>
+    /// <summary>0 while the colors are normal, 1 when they are completely changed.</summary>
     public float Strength
     {
         get

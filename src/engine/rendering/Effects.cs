@@ -1,4 +1,4 @@
-// Visual effects such as muzzle flashes and dust. Here they only have a position and an age. The window draws them as content/effects.txt describes.
+// Visual effects such as muzzle flashes and dust. Here they only have a position and an age. src/desktop draws them as content/effects.txt describes.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -33,7 +33,7 @@ public sealed class RunningEffect
     /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. Its position is read in the first step, because pooled objects are activated before they move.</summary>
+    /// <summary>The object where the effect starts. Its position is read one step later, when an object from a pool has been moved into place.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether sprites fly only as many metres as the object's scale along z, so that a tracer ends where its bullet hits.</summary>
+    /// <summary>Whether sprites fly only as far as the object is long (its scale along z). So a tracer ends where its bullet hits.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>

@@ -1,5 +1,5 @@
-// Puts a place from content/places into a scene. The window draws it. This component only gives each prop a box that stops shots
-// and that people walk around. A prop with "solid=no" has none.
+// A place from content/places, such as the scenery of a level. This component gives each prop a box that stops shots and that
+// people walk around, unless the prop has "solid=no". src/desktop draws the place.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. No collider for props that end below LowestWall, or that are flatter than LowestWall and narrower than ThinnestWall.</summary>
+    /// <summary>Metres. Props get no collider if they end below LowestWall, or if they are flatter than it and narrower than ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -18,10 +18,10 @@ public sealed class Place : Component
     /// <summary>The lighting: an entry of content/daylight.txt.</summary>
     [Authored] public string Light = UsualLight;
 
-    /// <summary>Factor for the scratches and stains on surfaces.</summary>
+    /// <summary>How strongly scratches and stains show on surfaces. 1 is normal.</summary>
     [Authored] public float Grain = 1;
 
-    /// <summary>Metres up to which a surface casts soft shadows and reflected color on others.</summary>
+    /// <summary>Metres. Surfaces that are further apart cast no soft shadows and no reflected color on each other.</summary>
     [Authored] public float Reach = 14;
 
     /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
@@ -30,7 +30,7 @@ public sealed class Place : Component
     /// <summary>Metres. Radius of the area in which moving objects cast shadows. The smaller it is, the sharper the shadows are.</summary>
     [Authored] public float Shadows = UsualShadows;
 
-    /// <summary>False for a model that nobody walks in, such as the map in the menu.</summary>
+    /// <summary>Whether the ground and the props get colliders. A place that is only looked at, such as the map in the menu, needs none.</summary>
     [Authored] public bool IsSolid = true;
 
     /// <summary>Whether this place hides all others while it is active, as a loading screen does.</summary>
@@ -91,7 +91,7 @@ public sealed class Place : Component
     }
 }
 
-/// <summary>Lighting and fog that all places of a scene use instead of their own. If <paramref name="Sky"/> is empty, they keep their own sky.</summary>
+/// <summary>Lighting and fog that replace those of all places. If <paramref name="Sky"/> is empty, the sky of <paramref name="Light"/> is used.</summary>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
 /// <summary>All active places, and what loading screens need to know about them.</summary>
@@ -99,7 +99,7 @@ public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Other lightings that the visible places can change to. Their soft light is calculated in advance.</summary>
+    /// <summary>Lightings that the scene can change to later. The places are prepared for them in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
     /// <summary>Places that will be shown soon. They are built on another thread, and kept in memory until they are removed from this list.</summary>
@@ -132,7 +132,7 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>The lighting that <see cref="Light"/> replaces. Both are mixed while the <see cref="Daylight.Weight"/> of Light is below 1.</summary>
+    /// <summary>The lighting before <see cref="Light"/>. The two are mixed while the new one has a <see cref="Daylight.Weight"/> below 1.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 

@@ -73,7 +73,7 @@ public sealed class Renderer : Component
     /// <summary>0 draws all details; 1 and 2 draw fewer triangles, for objects that are always far away.</summary>
     [Authored] public int Coarse;
 
-    /// <summary>Flat objects in the same plane are sorted by the name of their layer, then by this number. The last one is on top.</summary>
+    /// <summary>Flat objects in the same plane are sorted by SortingLayer (alphabetically), then by SortingOrder. The last one is on top.</summary>
     [Authored] public int SortingOrder;
     [Authored] public string SortingLayer = "";
 
@@ -90,7 +90,7 @@ public sealed class Renderer : Component
     /// <summary>Whether the object has a fixed place in the drawing order, whatever its distance from the camera is.</summary>
     public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
 
-    /// <summary>The mask that uses this shape as its hole. If it is not null, the shape itself is not drawn.</summary>
+    /// <summary>The mask on the same object, or null. A mask turns the shape into a hole, so the shape itself is not drawn.</summary>
     public SpriteMask? Mask { get; internal set; }
 
     /// <summary>The box around the shape, relative to the object. Null if there is no shape.</summary>

@@ -5,7 +5,7 @@ sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>The largest turn after a push, if <see cref="_speed"/> and <see cref="_rate"/> are 1.</summary>
+    /// <summary>After a push, the camera turns at most by Peak * <see cref="_speed"/> / <see cref="_rate"/>.</summary>
     const float Peak = 0.49f;
 
     /// <summary>With this <see cref="_rate"/>, the spring comes to rest after one second.</summary>

@@ -203,7 +203,7 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // set() copies a struct. When a reference inside the struct is found later, set() has to copy it again.
+            // set() stores a copy of a struct. References inside the struct are filled in later, and then set() stores the struct again.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);
@@ -342,7 +342,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>Reads a list of numbers. A single number counts for the whole list. The last number can be missing if it has a default.</summary>
+    /// <summary>Reads several numbers. A single one, as in "scale: 2", counts for all of them. The last number can be missing if it has a default.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)
@@ -356,6 +356,6 @@ sealed class TreeReader(ResourceIndex resources)
 
     static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
 
-    /// <summary>Returns file and line. Uses the line of the first key, because the parser gives none for a pair in a list, as in [Door: {...}].</summary>
+    /// <summary>Returns file and line. A mapping gets the line of its first key, because the parser does not know the line of [Door: {...}].</summary>
     static string Where(YamlNode node, string file) => $"{file}:{(node is YamlMappingNode { Children: { Count: > 0 } pairs } ? pairs[0].Key : node).Start.Line}";
 }

@@ -43,7 +43,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of the lighting. Missing lines come from another lighting, whose name is in the line "like".</summary>
+    /// <summary>Returns a line of this lighting. If it is missing, it is taken from the lighting that the line "like" names.</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

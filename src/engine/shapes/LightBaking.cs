@@ -13,7 +13,7 @@ public static class LightBaking
         /// <summary>The current limit, as an argument for <see cref="Parallel"/>.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
-        /// <summary>Whether to leave out the shadows that figures cast on themselves. They take long, so they are calculated later.</summary>
+        /// <summary>Whether to leave out the shadows of a figure on itself, so that the figure is ready sooner. They are added later.</summary>
         public bool LeavesOutOcclusion { get; set; }
     }
 
@@ -65,7 +65,7 @@ public static class LightBaking
         for (int i = 0; i < mesh.Vertices.Length; i++)
             different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
         int[] lit = [.. different.Values];
-        const int batch = 4096;             // after each batch, the limit of threads is read again
+        const int batch = 4096;             // a new limit for the threads counts from the next batch on
         for (int first = 0; first < lit.Length; first += batch)
             Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
         foreach (ref var vertex in mesh.Vertices.AsSpan())

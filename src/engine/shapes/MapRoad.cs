@@ -9,7 +9,7 @@ public sealed class MapRoad(TableLine road)
     /// <summary>The indexes of the points that are levels.</summary>
     public IEnumerable<int> Levels => Enumerable.Range(0, road.Below.Count).Where(i => road.Below[i].Word == "level");
 
-    /// <summary>Returns the coordinates of a position on the road. Forward is −z, as in all content tables.</summary>
+    /// <summary>Returns the point of the road at a position such as 2.5 (see <see cref="Length"/>). Forward is −z, as in all content tables.</summary>
     public Vector3 At(float position)
     {
         int point = Math.Clamp((int)position, 0, road.Below.Count - 2);

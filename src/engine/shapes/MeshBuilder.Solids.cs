@@ -9,7 +9,7 @@ public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
-    /// <summary>Metres. Distant meshes leave out the edges of planks thinner than NarrowSide, and the ends of beams thinner than SmallEnd.</summary>
+    /// <summary>Metres. Distant meshes leave out the narrow sides of planks thinner than NarrowSide, and the ends of beams thinner than SmallEnd.</summary>
     public const float NarrowSide = 0.05f, SmallEnd = 0.25f;
 
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
@@ -155,7 +155,7 @@ public sealed partial class MeshBuilder
         Brush = before;
     }
 
-    /// <summary>Returns a frame at the first point. Its y axis points to the second one, and its x axis is horizontal.</summary>
+    /// <summary>Returns a matrix that moves the origin to the first point and turns the y axis towards the second one. The x axis stays horizontal.</summary>
     static Matrix4x4 Along(Vector3 from, Vector3 to)
     {
         var y = Vector3.Normalize(to - from);

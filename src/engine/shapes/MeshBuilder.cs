@@ -4,7 +4,7 @@ namespace Korvel.Engine.Shapes;
 /// <summary>How the next solid is drawn. Save a copy before you change the brush, and restore it afterwards.</summary>
 public record struct Brush()
 {
-    public Matrix4x4 Frame = Matrix4x4.Identity;
+    public Matrix4x4 Frame = Matrix4x4.Identity;        // position, rotation and scale of the solids
     public Vector3 Color = Vector3.One;
     public float Gloss = 0.1f;
     public float Glow = 0;
@@ -48,12 +48,12 @@ public sealed partial class MeshBuilder
     /// <summary>Metres. Smaller solids are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
-    /// <summary>While this is true, solids are left out. They still use up random numbers, so that the colors of later solids do not change.</summary>
+    /// <summary>Whether new solids are left out of the mesh. Their colors are still chosen, so that the random colors of later solids stay the same.</summary>
     internal bool IsMuted { get; set; }
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>Ends an object of a place, such as a crate. All triangles since the last call belong to it.</summary>
+    /// <summary>Groups all triangles since the last call. They form one object of a place, such as a crate.</summary>
     /// <param name="origin">Position of the object, the same at every level of detail.</param>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
@@ -73,7 +73,7 @@ public sealed partial class MeshBuilder
     /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>Returns the box around all corners from the index <paramref name="first"/> on. The box is relative to the frame.</summary>
+    /// <summary>Returns the box around all corners from the index <paramref name="first"/> on, in the coordinates of the frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold uses positions as texture coordinates. So the sheet is drawn at its texture coordinates,
-        // and Move gives it its real place and size. It also mirrors y, which points down in textures.
+        // Unfold uses positions as texture coordinates. So the rectangle is drawn at its texture coordinates,
+        // and Move gives it the real position and size. Move also mirrors y, which points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

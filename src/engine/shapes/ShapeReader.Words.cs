@@ -30,7 +30,7 @@ public sealed partial class ShapeReader
             numbers is [var x, var y] ? new(x, y) : throw line.Wrong("an outline has two numbers for each point");
     }
 
-    /// <summary>Draws flat ground. If floors overlap, the first one is visible, because two surfaces at the same height would flicker.</summary>
+    /// <summary>Draws flat ground, except where an earlier floor already is: two surfaces at the same height would flicker.</summary>
     void Floor(TableLine line)
     {
         Vector2 middle = new(line.Number(0), line.Number(1)), half = new Vector2(line.Number(2), line.Number(3)) / 2;

@@ -167,7 +167,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return colors;
     }
 
-    /// <summary>Draws the solids in some lines of a table, relative to a new position. Restores the brush afterwards.</summary>
+    /// <summary>Draws the lines relative to a frame (position, rotation and size). Restores the brush afterwards.</summary>
     void Inside(Matrix4x4 frame, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;

@@ -139,7 +139,7 @@ sealed class RoutineList(Host host)
             throw new InvalidOperationException($"\"{owner.Name}\" is inactive and cannot run a routine");
         var routine = new Routine(owner, steps);
         _running.Add(routine);
-        Advance(routine);                       // the first step may deactivate the owner, and that has to stop this routine, too
+        Advance(routine);                       // after Add, so that the routine is stopped if its first step deactivates the owner
         return routine;
     }
 
@@ -168,7 +168,7 @@ sealed class RoutineList(Host host)
                 Advance(routine);
             ended |= !routine.IsRunning;
         }
-        while (ended)                           // routines that waited for one that has just ended continue in the same frame
+        while (ended)                           // if a routine has ended, those that waited for it continue in the same frame
         {
             ended = false;
             for (int i = 0; i < count; i++)
