@@ -55,7 +55,7 @@ public sealed class SceneObject : EngineObject
 
     public Scene? Scene => Transform.Root.Object.OwnScene;
 
-    /// <summary>Raised just before the object is destroyed, while all of it still works.</summary>
+    /// <summary>Raised just before the object is destroyed. Its components and children still exist.</summary>
     public event Action<SceneObject>? Destroying;
 
     /// <summary>All components, oldest first. The first is always the transform.</summary>

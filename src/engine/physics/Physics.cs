@@ -163,7 +163,7 @@ public sealed class RaySensor : Component
     [Authored] public Vector3 Direction = Vector3.UnitZ;
     [Authored] public bool IsWorldDirection;
 
-    /// <summary>One bit for each layer: which colliders the sensor reports, and which ones end its ray.</summary>
+    /// <summary>Layers, one bit for each: those of the colliders that the sensor reports, and those of the colliders that end its ray.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>

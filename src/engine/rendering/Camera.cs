@@ -127,7 +127,7 @@ public sealed class VirtualCamera : Component
     /// <summary>Seconds that the camera takes to catch up with <see cref="Follow"/>, roughly. 0 for no delay.</summary>
     [Authored] public float Damping;
 
-    /// <summary>Metres behind <see cref="Follow"/>.</summary>
+    /// <summary>Metres that the camera stays behind <see cref="Follow"/>.</summary>
     [Authored] public float Distance;
 
     /// <summary>A fixed position, which replaces <see cref="Follow"/>. The camera still turns to <see cref="LookAt"/>.</summary>
@@ -205,7 +205,7 @@ public sealed class CameraDirector
     /// <summary>Raised in each frame when the main camera has its final position for this frame.</summary>
     public event Action? Settled;
 
-    /// <summary>Lets the camera jump up by some degrees and a little to a random side, as after a shot, and swing back.</summary>
+    /// <summary>Turns the camera up by some degrees and a little to a random side, as after a shot. Then it swings back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
 
     /// <param name="degrees">The largest turn upwards (x) and to the right (y), and the largest tilt (z).</param>

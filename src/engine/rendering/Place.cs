@@ -132,7 +132,7 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>The lighting before <see cref="Light"/>. The two are mixed while the new one has a <see cref="Daylight.Weight"/> below 1.</summary>
+    /// <summary>The lighting before the current one. Both are mixed while <see cref="Light"/> has a <see cref="Daylight.Weight"/> below 1.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 

@@ -22,7 +22,7 @@ sealed class ViewSpring
         _speed += degrees * _rate / Peak;
     }
 
-    /// <summary>Moves the spring on by some seconds. Returns the rotation to add to that of the camera.</summary>
+    /// <summary>Simulates the spring for some seconds. Returns the rotation to add to that of the camera.</summary>
     public Quaternion Step(float time)
     {
         if (_speed == default && _turn == default)

@@ -13,7 +13,7 @@
 //   - name: Caption                if the template has a child of this name, it is changed
 //
 // "$Panel/Caption" means an object of the same file, or its component of the field's type. "$" is the root object.
-// "@path" is a resource. The first mistake ends the reading, with its file and line.
+// "@path" is a resource. Reading stops at the first mistake and reports its file and line.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Globalization;
