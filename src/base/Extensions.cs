@@ -73,7 +73,6 @@ namespace Korvel.Util
 
 namespace Korvel.Vosk.Core
 {
-    /// <summary>Gives access to a value that is stored somewhere else.</summary>
     public sealed class ValueWrapper<T>(Func<T> get, Action<T> set)
     {
         public T Value

@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes an empty file before the game appends to it, because it might be a pipe. Writing to a pipe can freeze the game.</summary>
+    /// <summary>Deletes a file of length 0, which may be a pipe. Call this before appending: writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))

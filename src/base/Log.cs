@@ -7,7 +7,7 @@ namespace Korvel.Logs;
 
 public static class Log
 {
-    /// <summary>Number of characters. When the history of the log has twice as many, it is shortened to this length.</summary>
+    /// <summary>Number of characters that the history keeps. When it has twice as many, the older half is removed.</summary>
     const int HistoryLimit = 1 << 20;
 
     /// <summary>Shown in every line of the log.</summary>

@@ -25,7 +25,7 @@ public enum MessageKind : byte
     Extension,
 }
 
-/// <param name="Size">Bytes of the head. Numbers, booleans and nil have only a head.</param>
+/// <param name="Size">Length of the head in bytes. Numbers, booleans and nil have only a head.</param>
 /// <param name="Length">The number of bytes, elements or pairs that follow; see <see cref="MessageKind"/>.</param>
 /// <param name="Number">An integer, 0 or 1 for a boolean, or the bits of a floating-point number.</param>
 public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)

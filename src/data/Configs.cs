@@ -151,7 +151,7 @@ public sealed class Configs
             if (ids.ContainsKey(id))
                 return $"Duplicate id: {id}({strid}) 1";
             if (strid != 0 && strids.ContainsKey(strid))
-                return $"Duplicate id: {id}({strid}) 2";        // 2 means that only the names are the same
+                return $"Duplicate id: {id}({strid}) 2";        // 1: same id, 2: same name
             return null;
         }
     }

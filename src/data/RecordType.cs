@@ -14,7 +14,7 @@ public sealed record RecordField(string Name, FieldKind Kind, bool IsList, strin
 
 public sealed record RecordType(string Name, string BaseName, Type Type, uint ClassId, Func<IMetaStruct> Create, RecordField[] OwnFields)
 {
-    /// <summary>All fields in the order in which they are stored: first those of the base, then its own.</summary>
+    /// <summary>All fields in the order in which they are stored: first the fields of the base class.</summary>
     public IEnumerable<RecordField> Fields =>
         BaseName.Length > 0 ? AutogenBundle.Type(BaseName)!.Fields.Concat(OwnFields) : OwnFields;
 }
@@ -37,7 +37,7 @@ public static partial class AutogenBundle
 
     public static Type? Enum(string name) => EnumsByName.Value.GetValueOrDefault(name);
 
-    /// <summary>Returns the number at a path like "level_stats.duration", or null. Uses the first row of a list. The path of a list gives its length.</summary>
+    /// <summary>Returns the number at a path like "level_stats.duration", or null. If the path leads to a list, returns its length.</summary>
     public static double? FindNumber(object? record, string path)
     {
         foreach (string name in path.Split('.'))

@@ -17,7 +17,7 @@ public interface IMetaStruct
     void Reset();
 }
 
-/// <summary>Base of all records that are classes. The others are structs.</summary>
+/// <summary>Base of all records that are classes. The other records are structs.</summary>
 public class BaseMetaStruct : IMetaStruct
 {
     public virtual uint CLASS_ID() => 0;
@@ -149,7 +149,7 @@ public interface IDataReader
     void PushStruct();
     void PopStruct();
 
-    /// <summary>Bytes that are still to be read. A list cannot have more elements than this, unless the data are damaged.</summary>
+    /// <summary>Number of bytes that are still to be read. A list that claims to have more elements than this is damaged.</summary>
     int BytesLeft { get; }
 
     TypeIO Advance(Key k) => TryAdvance(k, out var kind, out var missing) ? kind : throw new MetaException(missing);

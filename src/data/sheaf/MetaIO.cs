@@ -6,7 +6,7 @@ namespace sheaf;
 
 public static class MetaIO
 {
-    /// <summary>The key of a record's class id. Only records in lists of several classes have it.</summary>
+    /// <summary>The key of a record's class id. It is stored only in lists whose records can have different classes.</summary>
     public const string CLASS_ID_KEY = "$id";
 
     public static void Read<M>(ref M data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts) where M : IMetaStruct, new()

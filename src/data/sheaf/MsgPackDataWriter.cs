@@ -1,5 +1,5 @@
-// Writes records as MessagePack. This format can store the same number or text in several ways. Always use the same
-// way, so that the bytes of saved games do not change. Throws if a list or record gets more or fewer entries than announced.
+// Writes records as MessagePack, which can encode the same number or text in several ways. Keep the encodings of this class, so
+// that the bytes of saved games stay the same. Throws if a list or record gets more or fewer entries than announced.
 using System.Buffers.Binary;
 using System.Text;
 
