@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // The results of the proxies. Without these fields, each access would search again, because it uses a new copy of the proxy.
+    // The symbols to which itype and inamed refer. They are kept here, so that each is searched only once.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;

@@ -2,7 +2,7 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>The type of a script map, such as [string]int, and the type of its enumerator.</summary>
+/// <summary>The type of a script map, such as [string]int.</summary>
 public abstract class MapTypeSymbol(Origin? origin) : ClassSymbolNative(origin, "", null, null)
 {
     public FuncSymbolNative FuncMapIdx = null!, FuncMapIdxW = null!;

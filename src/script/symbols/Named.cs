@@ -1,5 +1,5 @@
 // Everything that has a name in scripts is a symbol: a class, a function, a variable. Scopes, such as namespaces and classes,
-// contain symbols. Those of the game are created in C#, the others are read from compiled modules.
+// contain symbols. The symbols of the game are created in C#, those of scripts are read from compiled modules.
 using quill.marshall;
 
 namespace quill;

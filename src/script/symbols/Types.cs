@@ -4,7 +4,7 @@ using System.Runtime.CompilerServices;
 
 namespace quill;
 
-/// <summary>Numbers symbols in the order in which they are added.</summary>
+/// <summary>Gives each symbol a number, in the order in which the symbols are added.</summary>
 public class Indexer<T> where T : Symbol, IScopeIndexed
 {
     readonly Dictionary<T, int> _known = new(ReferenceEqualityComparer.Instance);
@@ -79,7 +79,7 @@ public sealed class Types : INamedResolver
         ns = new Module(this, "", "").ns;
         foreach (Symbol type in new Symbol[] { Int, Float, Bool, String, Void, Any, Var, ClassType })
         {
-            // Define puts the type into the scope of this table. That is undone afterwards, because all tables share the built-in types.
+            // Define sets the scope of the type. The scope is cleared again, because all type tables share the built-in types.
             type.scope = null;
             ns.Define(type);
             type.scope = null;

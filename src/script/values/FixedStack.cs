@@ -74,7 +74,7 @@ public sealed class Pool<T> where T : class
 
     public int hits { get; internal set; }
 
-    /// <summary>How often an object had to be created, which is also the number of objects that exist.</summary>
+    /// <summary>Number of objects that were created because the pool was empty.</summary>
     public int miss { get; internal set; }
 
     public int Free => _free;

@@ -140,8 +140,7 @@ public sealed class Val
         return val;
     }
 
-    // The setters do not release a list, map or function that was in the value before. Use them only for new values and for the
-    // "result" of a FieldGetter.
+    // The setters do not release a list, map or function that was in the value before, so use them only for new values.
 
     public void SetInt(double value) { Reset(); type = Types.Int; _num = value; }
 

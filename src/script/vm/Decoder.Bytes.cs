@@ -54,8 +54,8 @@ sealed partial class Decoder
     }
 
     /// <summary>
-    /// Returns the address where the code continues after a jump of "&amp;&amp;" or "||". Such a jump often leads to another jump that tests the
-    /// same condition, so both can be done at once. Returns null if anything else needs the value of the condition.
+    /// Returns the address to which a jump of "&amp;&amp;" or "||" finally leads. Often it leads to another jump with the same condition, which can
+    /// then be skipped. Returns null if the code also uses the value of the condition.
     /// </summary>
     int? ShortCut(int ip)
     {

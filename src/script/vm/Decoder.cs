@@ -21,7 +21,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The index of the step that calculates the last operand, or -1. This step can still be changed to store its result in a variable.</summary>
+    /// <summary>The index of the step that has just calculated the last operand, or -1. An assignment changes this step instead of adding one.</summary>
     int _maker = -1;
 
     public void Decode(int start)
@@ -44,7 +44,7 @@ sealed partial class Decoder(Code code, int min, int max)
         {
             int target = IsInside(ip) ? code.Find(ip) : -1;
             if (target < 0)
-                target = code.Add(new() { Operation = Operation.Leave, Ip = ip });      // may replace the array code.Steps
+                target = code.Add(new() { Operation = Operation.Leave, Ip = ip });
             code.Steps[step].Target = target;
         }
     }
@@ -197,13 +197,12 @@ sealed partial class Decoder(Code code, int min, int max)
         return next;
     }
 
-    /// <summary>Whether the instruction returns exactly one value from a function, not from a block inside it.</summary>
+    /// <summary>Whether this "return" has exactly one value and is not inside a block such as "paral".</summary>
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
     /// <summary>
-    /// Adds the first step of a function. Most functions begin with code that stores the arguments in variables. A call skips this code and
-    /// stores them itself. For this, "Info" is the number of arguments, "b" the first variable, and "Ip" the address after the skipped code.
-    /// "a" is 1 if the function uses its last variable, which contains the <see cref="FuncArgsInfo"/> of the call.
+    /// Adds the first step of a function. Most functions begin with code that stores the arguments in variables. VM.Call skips this code and
+    /// stores the arguments itself, which is faster.
     /// </summary>
     void Begin(int ip)
     {
@@ -214,6 +213,8 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
+        // VM.Call reads from this step: the number of arguments (Info), their first variable (b), the address after the skipped code (Ip),
+        // and whether the function uses its last variable (a). That variable contains the FuncArgsInfo of the call.
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
@@ -350,10 +351,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
-    /// <summary>
-    /// Adds a step that looks something up, such as a field. Pushes the earlier operands to the stack first. Only in a short calculation
-    /// such as "a * b.c", the operand "a" is not pushed, because that is faster.
-    /// </summary>
+    /// <summary>Adds a step that reads a field or an element. For speed, a short calculation such as "a * b.c" does not push "a" to the stack.</summary>
     void Find(Step step, int next)
     {
         bool hasOneBefore = _operands is [{ Source: not OperandSource.Scratch }];
@@ -419,7 +417,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>Takes the last operand for a step that needs a value object. A plain number gets one when it is pushed to the stack.</summary>
+    /// <summary>Takes the last operand as a value object. A plain number is pushed to the stack first, because that creates an object for it.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

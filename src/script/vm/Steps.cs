@@ -1,6 +1,6 @@
 // When a piece of code runs for the first time, it is turned from bytes into steps, which run much faster. One step can do the
 // work of several instructions: "a = b + 1" pushes nothing to the stack, because its step contains the variables and the
-// constant. Before other code runs that might look at the stack, everything that belongs there is pushed.
+// constant. Operands are pushed only if a later step needs them on the stack.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -32,7 +32,7 @@ enum Operation : byte
 /// <summary>The place from which a step takes an operand. "Scratch" contains the intermediate results of a calculation.</summary>
 enum OperandSource : byte { Number, Local, Scratch, Global, Stack }
 
-/// <summary>What a step does with its result: it stores it, or jumps depending on it.</summary>
+/// <summary>What a step does with its result: it stores it in one of these places, or uses it as the condition of a jump.</summary>
 enum Destination : byte { Scratch, Local, Global, JumpIfNot, JumpIf, Stack, Caller }
 
 enum NumberType : byte { Int, Float, Bool }
@@ -50,15 +50,15 @@ struct Step
     /// <summary>True to invert the result of a comparison.</summary>
     [FieldOffset(5)] public bool Negated;
 
-    /// <summary>The index of the first operand among the variables or the scratch slots, depending on <see cref="A"/>.</summary>
+    /// <summary>The index of the first operand: a variable, or a number in VM.scratch if <see cref="A"/> is Scratch.</summary>
     [FieldOffset(6)] public short a;
 
-    /// <summary>The index of the second operand among the variables or the scratch slots, depending on <see cref="B"/>.</summary>
+    /// <summary>The index of the second operand: a variable, or a number in VM.scratch if <see cref="B"/> is Scratch.</summary>
     [FieldOffset(8)] public short b;
 
     // The next three fields share their bytes, because no step needs two of them.
 
-    /// <summary>The index of the variable or scratch slot that gets the result.</summary>
+    /// <summary>The index of the variable, or of the number in VM.scratch, that gets the result.</summary>
     [FieldOffset(12)] public int Slot;
 
     /// <summary>The index of the step to which a jump leads.</summary>

@@ -1,5 +1,5 @@
-// Calls functions. The arguments are moved to the stack of the new frame in reverse order, so the function pops the first one
-// first. If the function only stores them in its variables, as most do, they go there directly.
+// Calls functions. Most functions begin by storing their arguments in variables, so a call puts the arguments directly there.
+// For other functions, it pushes the arguments to the function's stack.
 using System.Runtime.CompilerServices;
 
 namespace quill;
@@ -86,7 +86,7 @@ public sealed partial class VM
     }
 
     /// <summary>Enters a function and returns the index of its first step.</summary>
-    /// <param name="back">The index of the step with which the caller continues, or -1 if only its address is known.</param>
+    /// <param name="back">The index of the step with which the caller continues, or -1 if the step has to be found by its address.</param>
     int Call(ExecState exec, Frame frame, uint info, int back)
     {
         if (exec.regions.head >= MOST_CALLS)

@@ -63,7 +63,7 @@ public sealed partial class VM
         var calls = new List<TraceItem>();
         int ip = running?.ip ?? 0;
         for (var strand = running; strand != null; strand = strand.outer)
-            // The lowest frame of a fiber is no call: it only receives the results.
+            // The first frame of a fiber is left out. It belongs to no function and only receives the results.
             for (int i = strand.frames.Count - 1; i >= (strand.outer == null ? 1 : 0); i--)
             {
                 var frame = strand.frames[i];

@@ -2,10 +2,8 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>
-    /// The addresses of a function or block that is running. The function or block ends when the script's address leaves this range. Its
-    /// "defer" blocks are registered with "defer_support", or with the frame if "defer_support" is null.
-    /// </summary>
+    /// <summary>A function or block that is running. It ends when the script reaches an address outside the range from min_ip to max_ip.</summary>
+    /// <param name="defer_support">The object that keeps the "defer" blocks, or null if the frame keeps them.</param>
     internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
     {
         public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;
@@ -44,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // makes room for the deferred code of the other calls
+                    regions.Dec();          // the number of regions is limited, and the deferred code of the other calls needs some, too
             }
         }
     }
@@ -161,7 +159,7 @@ public sealed partial class VM
         internal Code code = null!;
         internal int start_ip, return_ip, refs;
 
-        /// <summary>The index of the step with which the caller continues, or -1 if only its address is known.</summary>
+        /// <summary>The index of the step with which the caller continues, or -1 if the step has to be found by its address.</summary>
         internal int return_step;
         internal ValStack origin_stack = null!;
         List<DeferBlock>? defers;
@@ -195,7 +193,7 @@ public sealed partial class VM
 
         internal void Init(Fiber fb, ValStack origin_stack, CompiledModule? module, Code code, int start_ip)
         {
-            // Comparing references is faster than writing them, and mostly they have not changed.
+            // Comparing references is faster than writing them, and usually they are the same as before.
             if (this.fb != fb)
                 this.fb = fb;
             if (this.origin_stack != origin_stack)
@@ -282,7 +280,7 @@ public sealed partial class VM
             return this;
         }
 
-        /// <summary>Creates the frame for a call. The first variables of the function are those that it has captured.</summary>
+        /// <summary>Creates the frame for a call of this function. Its first variables are the captured ones.</summary>
         internal Frame MakeFrame(VM vm, Frame origin, ValStack origin_stack)
         {
             var frame = Frame.New(vm);

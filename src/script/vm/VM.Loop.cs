@@ -1,5 +1,5 @@
-// The main loop of the interpreter, which runs steps (see Steps.cs). While an instruction calls something, exec.ip is the address
-// of the instruction's last byte. When the script continues, exec.ip increases by one.
+// The main loop of the interpreter, which runs steps (see Steps.cs). During a call, exec.ip is the address of the last byte of
+// the calling instruction. After the call, it is increased by one and is then the address of the next instruction.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -21,7 +21,7 @@ public sealed partial class VM
         running = exec;
         var status = Execute(exec, 0);
         if (outer == null)
-            running = null;                 // the usual case, and faster: .NET stores a constant null without a write barrier
+            running = null;                 // the same as "outer", but .NET stores a constant null faster than a variable
         else
             running = outer;
         return status;
@@ -68,7 +68,7 @@ public sealed partial class VM
                 exec.ip = ip;
                 return status;
             case BHS.SUCCESS:
-                // A block sets the address at which the code continues. Other coroutines leave it unchanged.
+                // A block has already set the address at which the script continues. A native function has not.
                 if (exec.ip == ip)
                     exec.ip++;
                 exec.coroutine = null;

@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>When a coroutine fails, the script jumps to this many bytes before the end of its code.</summary>
+    /// <summary>When a coroutine fails, the script stops at the address that is this many bytes before the end of the code.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
@@ -22,10 +22,10 @@ public sealed partial class VM : INamedResolver
     /// <summary>Limit for blocks and scripts that run inside each other. Each of them uses some of the program's own stack.</summary>
     const int MOST_STRANDS = 64;
 
-    /// <summary>Limit for nested calls, and how many more are allowed in deferred code, which has to run even if the limit was reached.</summary>
+    /// <summary>Limit for nested calls. Deferred code may exceed it by the second number, because it has to run even if the limit was reached.</summary>
     const int MOST_CALLS = 32, MOST_CALLS_OF_DEFERRED = 16;
 
-    /// <summary>The code of a fiber that begins with a native function: it only returns.</summary>
+    /// <summary>Code that only returns. A fiber needs it to run a native function, which has no script code.</summary>
     readonly Code return_code = new([(byte)Opcodes.ExitFrame], []);
 
     internal readonly Pool<Val> vals_pool = new();
@@ -128,10 +128,7 @@ public sealed partial class VM : INamedResolver
 
     public readonly record struct FuncAddr(CompiledModule module, FuncSymbolScript fs, int ip);
 
-    /// <summary>
-    /// Creates a fiber that begins with a function. Nothing runs before the first Tick. Takes over the references to the arguments. The caller
-    /// owns the fiber until Tick returns false.
-    /// </summary>
+    /// <summary>Creates a fiber that runs a function when Tick is called. Takes over the references to the arguments.</summary>
     public Fiber Start(in FuncAddr addr, FuncArgsInfo info, params ReadOnlySpan<Val> args)
     {
         var fiber = Register(Fiber.New(this));
@@ -215,7 +212,7 @@ public sealed partial class VM : INamedResolver
         return failure == null ? runs : throw new Error(failure);
     }
 
-    /// <summary>Stops a fiber and runs its deferred code. A fiber that stops itself continues until its next call.</summary>
+    /// <summary>Stops a fiber and runs its deferred code. A fiber that stops itself ends when the current native function returns.</summary>
     public void Stop(Fiber fiber)
     {
         if (fiber.IsStopped)
