@@ -69,7 +69,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // after creating the new painter, so that shaders that both use stay compiled
+            former.Dispose();       // after creating the new painter, so that shaders that both painters use are not compiled again
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -163,7 +163,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. Its first frame takes long, so it is drawn behind the loading screen.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. The first time takes long, so it has to happen behind the loading screen.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

@@ -61,7 +61,7 @@ static unsafe class QualityChoice
     {
         public bool IsDone;
 
-        /// <summary>The first fight begins with a low resolution, so that it runs smoothly from the start. In menus, a frame may take twice as long.</summary>
+        /// <summary>Separate resolutions for fights and for menus. Menus can have a higher one, because 30 frames per second are enough there.</summary>
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 

@@ -15,7 +15,7 @@ sealed partial class WindowPlace
     /// <summary>Height of the title bar, as a fraction of the screen's height.</summary>
     const float PartOfTitle = 0.03f;
 
-    /// <summary>Asks Windows for the nearest monitor if a point is on none.</summary>
+    /// <summary>Tells Windows to return the nearest monitor if a point is outside all monitors.</summary>
     const uint NearestMonitor = 2;
 
     /// <summary>Width of the window divided by its height.</summary>
@@ -83,7 +83,7 @@ sealed partial class WindowPlace
 
     /// <summary>
     /// Resizes the window after the player has dragged it to another screen, so that it fills the same fraction of that screen. Must
-    /// be called in each frame. On macOS this is not necessary, because its units have the same size on every screen.
+    /// be called in each frame. Does nothing on macOS, where windows look equally large on every screen.
     /// </summary>
     public void Follow()
     {

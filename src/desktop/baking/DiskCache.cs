@@ -66,7 +66,7 @@ static class DiskCache
 
         public void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
-            // Two programs may write at the same time, so each of them first writes a file of its own.
+            // A random name, because the game may be running twice, and both copies may write this file.
             string unfinished = $"{_file}.{Path.GetRandomFileName()}{Unfinished}";
             try
             {
@@ -133,7 +133,7 @@ static class DiskCache
         public readonly Dictionary<string, byte[]> OfFiles = [];
     }
 
-    /// <summary>The content files that determine what all objects made of shapes look like.</summary>
+    /// <summary>The content files with the shapes, colors and light of all 3D objects.</summary>
     public static IEnumerable<string> ShapeTables => [.. Table("shapes"), .. Table("colors"), .. Table("daylight")];
 
     /// <summary>Returns all files of a content table, in the form that <see cref="Find"/> expects.</summary>

@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Either raylib has noticed this event, too, or it has missed the event because the next one followed at once.
+            // Passes on the event if raylib has noticed it, too. If the next event is already waiting, raylib may have missed this one.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);

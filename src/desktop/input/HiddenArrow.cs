@@ -12,10 +12,10 @@ sealed class HiddenArrow
 
     Vector2 _from, _to;
 
-    /// <summary>The latest jump to the middle, or null if it is already part of <see cref="Jumps"/>.</summary>
+    /// <summary>The mouse arrow's latest jump to the middle of the window, or null if <see cref="Jumps"/> already contains it.</summary>
     Jump? _jump;
 
-    /// <summary>Sum of all jumps to the middle. Added to the position of the mouse arrow, it undoes them.</summary>
+    /// <summary>Distance from the mouse arrow to where it would be if it had never jumped back to the middle of the window.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>
@@ -59,7 +59,7 @@ sealed class HiddenArrow
         return place;
     }
 
-    /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. <see cref="PlaceOf"/> then still returns the given place.</summary>
-    /// <param name="place">A position in the changed window, as <see cref="PlaceOf"/> returns it.</param>
+    /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. The player still aims at <paramref name="place"/>.</summary>
+    /// <param name="place">Where the player aims, in the changed window.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

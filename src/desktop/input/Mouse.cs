@@ -16,7 +16,7 @@ sealed unsafe class Mouse
         /// <summary>On Wayland, the mouse arrow is invisible and does not move while the player aims. Raylib still reports how the mouse moves.</summary>
         Held,
 
-        /// <summary>The first frame after Held. Raylib may still report an old position, so the mouse arrow is moved back once more.</summary>
+        /// <summary>The first frame after Held. Raylib may have replaced the arrow's new position by an old one, so the position is set again.</summary>
         Returning,
     }
 

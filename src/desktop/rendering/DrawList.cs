@@ -55,7 +55,7 @@ sealed class DrawList
     /// <summary>Models that are drawn in a fixed order, because they lie in the same plane.</summary>
     public List<(Engine.Renderer Thing, DrawnModel Model)> Layers { get; } = [];
 
-    /// <summary>Holes through which some of the <see cref="Layers"/> are visible.</summary>
+    /// <summary>Some of the <see cref="Layers"/> are visible only inside these masks.</summary>
     public List<(SpriteMask Mask, DrawnModel Model)> Masks { get; } = [];
 
     public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];

@@ -10,10 +10,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Largest distance from the camera to <see cref="_shadowMiddle"/>, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
+    /// <summary>Shadows are drawn in a circle ahead of the camera. Its centre is at most this far from the camera, as a fraction of its usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>Least distance that <see cref="_shadowMiddle"/> moves, as a fraction of the circle's radius. After a move, the shadows are redrawn.</summary>
+    /// <summary>The circle with the shadows follows the camera in steps. This is the length of a step, as a fraction of the circle's radius.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Reads a place that hides all others, such as the one on a loading screen. The dust in its air moves even if the game is paused.</summary>
+    /// <summary>Replaces <see cref="ReadWorld"/> while only one place is visible, such as the one on a loading screen.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -160,7 +160,7 @@ sealed partial class DrawListBuilder : IDisposable
         ReadModels(DrawList, camera);
         _sprites.Begin(DrawList);
         if (air.Length > 0)
-            _sprites.DrawAir(air, Clock.UnscaledTime);
+            _sprites.DrawAir(air, Clock.UnscaledTime);      // the dust moves even if the game is paused
         return place.Light;
     }
 
@@ -342,7 +342,7 @@ sealed partial class DrawListBuilder : IDisposable
         return model;
     }
 
-    /// <summary>Adds a model to the Masks or the Layers of the draw list. Masks, and models that are seen through them, have no shadow.</summary>
+    /// <summary>Adds a model to the Masks or the Layers of the draw list. Masks, and models that are visible only inside them, have no shadow.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;

@@ -34,7 +34,7 @@ sealed unsafe class EdgeSmoother : IDisposable
         return _smooth;
     }
 
-    /// <summary>Compiles the shader again for images of sizes such as 256 or 512, because some drivers have a separate version for them.</summary>
+    /// <summary>Compiles the shader again for images whose width and height are powers of two. Some drivers use a separate version for them.</summary>
     public void Rehearse()
     {
         using var picture = new Target(new(8), 0);

@@ -6,16 +6,16 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>The triangles above one square of ground.</summary>
-/// <param name="Middle">Centre of the square. If the square has two forms, the distance from here to the camera decides which one is drawn.</param>
-/// <param name="Seen">Near for the detailed form of a square, Far for the form with fewer triangles, Everywhere if the square has only one form.</param>
+/// <summary>The triangles above one square of ground. Without a graphics card, each square has a detailed cell and one with fewer triangles.</summary>
+/// <param name="Middle">Centre of the square. If the camera is near it, the detailed cell is drawn, otherwise the other one.</param>
+/// <param name="Seen">Near for the detailed cell, Far for the one with fewer triangles, Everywhere if the square has only one cell.</param>
 readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
 
 enum SeenFrom { Everywhere, Near, Far }
 
 sealed unsafe class GpuMesh : IDisposable
 {
-    /// <summary>Metres from the camera beyond which a cell is drawn in its simpler form, if it has one.</summary>
+    /// <summary>Metres from the camera beyond which places are drawn with fewer triangles, on computers without a graphics card.</summary>
     const float NearDistance = 9;
 
     readonly uint _vertexArray;
@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // a place with a sieve is drawn only with _keptIndices, which DrawKept fills in each frame
+            yield break;                // without a graphics card, places are drawn only with _keptIndices, which DrawKept fills in each frame
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -164,7 +164,7 @@ sealed unsafe class GpuMesh : IDisposable
     /// <summary>Draws the visible cells of a place, from near to far.</summary>
     /// <param name="eye">Position of the camera. For shadows, it is a point far away in the direction of the sun.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>
-    /// <param name="isCoarse">True to draw everything in its simpler form, even close to the camera.</param>
+    /// <param name="isCoarse">True to draw everything with fewer triangles, even close to the camera.</param>
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false)
     {
         int count = 0;

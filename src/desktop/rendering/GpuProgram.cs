@@ -5,7 +5,7 @@ namespace Korvel.Desktop;
 
 sealed unsafe class GpuProgram : IDisposable
 {
-    /// <summary>A program that several objects share, so that it is compiled only once.</summary>
+    /// <summary>A shader program that several <see cref="GpuProgram"/> objects share, so that it is compiled only once.</summary>
     sealed class Compiled(Shader shader)
     {
         public readonly Shader Shader = shader;

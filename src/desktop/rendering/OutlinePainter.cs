@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Prepares for marking the pixels of a figure that get no color. For a silhouette, these are only the pixels that are visible.</summary>
+    /// <summary>Prepares for marking the pixels that get no color: the whole figure, or only its visible part if the hidden part is filled.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
@@ -97,7 +97,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
                     model.Mesh.Draw();
                     continue;
                 }
-                // DrawSeen skips triangles that are too small to see. In the thicker copy they are larger, so a huge size switches this test off.
+                // DrawSeen skips tiny triangles, but the shader makes them larger for an outline. With a huge framebuffer size, none is skipped.
                 var size = thickness > 0 ? _size * 1000 : _size;
                 model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, size, model.Bones);
             }

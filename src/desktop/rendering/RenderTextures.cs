@@ -8,7 +8,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>An empty image. The interface draws it while a level loads, so that drawing the first real image does not delay the fight.</summary>
+    /// <summary>An empty image. The interface draws it while a level loads, so that the shaders for images are compiled before the fight.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
@@ -73,7 +73,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // after creating the new painter, so that shaders that both use stay compiled
+        former.Dispose();           // after creating the new painter, so that shaders that both painters use are not compiled again
     }
 
     /// <summary>Compiles the shaders that cameras may need in a fight, and creates the empty image <see cref="Nothing"/>.</summary>

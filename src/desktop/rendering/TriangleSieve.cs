@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 sealed class TriangleSieve
 {
-    /// <summary>Step in pixels to which OpenGL rounds the corners of triangles. A triangle that just misses a pixel may therefore still cover it.</summary>
+    /// <summary>OpenGL rounds the corners of triangles to this fraction of a pixel. A triangle can become a little larger, and cover one more pixel.</summary>
     const float Grid = 1 / 64f;
 
     readonly uint[] _indices, _kept;
@@ -61,7 +61,7 @@ sealed class TriangleSieve
 
     /// <summary>Tests some triangles of the mesh, and adds the visible ones to <see cref="Kept"/>.</summary>
     /// <param name="first">Where the first triangle begins in the mesh's vertex indices.</param>
-    /// <param name="count">Three for each triangle that is tested.</param>
+    /// <param name="count">Number of vertex indices to test: three for each triangle.</param>
     /// <param name="eye">Position of the camera, relative to the mesh.</param>
     /// <param name="toScreen">Converts positions relative to the mesh into positions on the screen.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>

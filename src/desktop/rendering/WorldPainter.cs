@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows of a frame. Draw calls this, unless the images of other cameras have already needed the shadows.</summary>
+    /// <summary>Draws the shadows of a frame. Draw does this itself, unless another camera has needed the shadows earlier.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;

@@ -90,11 +90,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         _screen = screen;
         HidesWorld = false;
-        // Canvases with a lower order are drawn first. Instead of sorting them, each round of the loop below finds the next higher order.
+        // Canvases below one that hides others are not drawn.
         int last = int.MinValue;
         for (int i = 0; i < canvases.Count; i++)
             if (canvases[i].HidesOthers)
                 last = Math.Max(last, canvases[i].SortingOrder - 1);
+        // Each round draws the canvases with the next higher SortingOrder.
         while (true)
         {
             int next = int.MaxValue;
@@ -153,7 +154,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // Width of the outline in the unit of the letters' texture: 1 is the difference between black and white.
+        // Converts the outline's width to the unit of the letters' texture, whose pixels are distances from 0 to 1.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)
@@ -185,7 +186,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _isMoving = source.File.Length == 0;
         if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // images from files have no transparent parts
             HideAll();
-        // The images of cameras are upside down in their textures, so they are flipped here.
+        // Textures that a camera has drawn are upside down, so they are flipped here.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
         _images = _icons.Texture;

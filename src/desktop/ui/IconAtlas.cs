@@ -21,7 +21,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>Icons with a greater size in content/icons.txt are drawn with twice the resolution. Their size is a width in pixels, not a height.</summary>
+    /// <summary>A number above this in content/icons.txt is the width of the icon, not its height. Such icons are drawn with twice the resolution.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -103,7 +103,7 @@ sealed class IconAtlas : IDisposable
         _drawing?.Dispose();
     }
 
-    /// <summary>Returns the missing icons of all open windows. Icons that the last search did not find come first: they belong to the newest window.</summary>
+    /// <summary>Returns the missing icons of all open windows. The icons of the window that was opened last come first.</summary>
     string[] FindWanted()
     {
         var images = Host.Current.Store<ActiveList<Canvas>>().All.SelectMany(static canvas => canvas.GetComponentsInChildren<Image>());

@@ -15,11 +15,11 @@ sealed class LetterAtlas
 {
     const int LineHeight = 72;      // pixels of the texture
     const int Margin = 12;          // pixels around each letter, for its outline and its soft shadow
-    const int Fine = 4;             // distances are measured in a letter that is larger by this factor, which is more exact
-    const int Spread = 3;           // pixels of the larger letter that are added to the left and right of its strokes
+    const int Fine = 4;             // letters are first drawn larger by this factor, so that their distance fields are more exact
+    const int Spread = 3;           // pixels by which vertical strokes are widened on each side, before the letter is made smaller
     const int Size = 2048;
 
-    /// <summary>Distance from the outline of a letter at which the texture is completely black or white, relative to the height of the line.</summary>
+    /// <summary>The largest distance to a letter's outline that the texture can contain, as a fraction of the line's height.</summary>
     public const float Reach = (float)Margin / LineHeight;
 
     readonly Letter[] _letters = new Letter[0x2300];

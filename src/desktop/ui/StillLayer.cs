@@ -34,7 +34,8 @@ sealed unsafe class StillLayer : IDisposable
         _frame++;
     }
 
-    /// <summary>Reports a visible rectangle, in pixels from the bottom left corner. If its <paramref name="look"/> has changed, it is drawn again.</summary>
+    /// <summary>Reports a visible rectangle, in pixels from the bottom left corner. It is drawn again if something about it has changed.</summary>
+    /// <param name="look">The vertices of the rectangle, with their colors.</param>
     /// <param name="texture">The texture that is visible in this area.</param>
     /// <param name="isMoving">True if the texture may change in every frame.</param>
     public void Mark(Vector2 low, Vector2 high, ReadOnlySpan<byte> look, uint texture, bool isMoving)
