@@ -42,7 +42,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Resolution of the world: 0.5 is half the width and height of the screen. The interface always has the full resolution.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the last frame drew the world. It is not drawn while a window covers it, or while the game is paused.</summary>
+    /// <summary>Whether the last frame drew the world. During a pause, or while a window covers the menu, the world is not drawn.</summary>
     public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
@@ -163,7 +163,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. The first time takes long, so it has to happen behind the loading screen.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. Drawing takes long the first time, so the loading screen has to hide that.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

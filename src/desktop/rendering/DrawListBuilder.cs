@@ -10,7 +10,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Shadows are drawn in a circle ahead of the camera. Its centre is at most this far from the camera, as a fraction of its usual radius.</summary>
+    /// <summary>Shadows are drawn in a circle ahead of the camera. This is the largest distance to its centre, divided by its usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The circle with the shadows follows the camera in steps. This is the length of a step, as a fraction of the circle's radius.</summary>
@@ -226,7 +226,7 @@ sealed partial class DrawListBuilder : IDisposable
             else
                 isComplete = false;
         }
-        // What is needed later is loaded only when everything visible is complete.
+        // Other lightings of these places are loaded only when everything visible is complete.
         for (int i = 0; isComplete && i < places.Count; i++)
             foreach (string other in list.BakedLights)
             {

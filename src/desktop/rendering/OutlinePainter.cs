@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Prepares for marking the pixels that get no color: the whole figure, or only its visible part if the hidden part is filled.</summary>
+    /// <summary>Prepares for marking where the outline must not be drawn: on the whole figure, or only on its visible part.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
