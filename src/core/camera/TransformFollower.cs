@@ -64,7 +64,6 @@ public sealed class TransformFollower : Component
 
     public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
 
-    /// <param name="instantTransition">True to jump to the target at once. The next update adds the world offset.</param>
     public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
     {
         _target = target;

@@ -117,7 +117,7 @@ public static partial class EasingFunction
         return 7.5625f * age * age + floor;
     }
 
-    /// <summary>The bounce curve consists of four parabolas. Returns the distance of x from the lowest point of its parabola, and the height there.</summary>
+    /// <summary>The bounce curve consists of four parabolas. Returns how far x is from the lowest point of its parabola, and how high that point is.</summary>
     static (float Age, float Floor) BounceAge(float x) => x switch
     {
         < 1 / 2.75f => (x, 0),

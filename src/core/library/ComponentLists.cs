@@ -7,7 +7,7 @@ public static partial class Extensions
         public readonly List<(bool Busy, IList List)> All = [];
     }
 
-    /// <summary>Returns an empty list that can be reused. Give it back with ReleaseComponentsList.</summary>
+    /// <summary>Returns an empty list. Give it back with ReleaseComponentsList, so that other code can reuse it.</summary>
     public static List<T> RequestComponentsList<T>()
     {
         var comp_lists = Host.Current.Store<ComponentsLists>().All;

@@ -24,7 +24,7 @@ public sealed class LanguageItem : Component
 
     protected override void OnFirstRun()
     {
-        term = text.Text;       // in the template, the label contains the term instead of its translation
+        term = text.Text;       // in the template, the label contains the name of the text instead of its translation
         SetTextFromTerm(term);
     }
 }

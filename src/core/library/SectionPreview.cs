@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A preview that a section of the shop shows beside its items.</summary>
 public abstract class BaseShopSectionPreview : Component
 {
     public abstract bool IsActive { get; }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lets the player choose one of up to three states, with a tap or by dragging a handle. At the first state, the slider's value is 0.</summary>
+/// <summary>Lets the player choose one of up to three states, with a tap or by dragging a handle.</summary>
 public sealed class SliderControl : Component
 {
     const int MostItems = 3;
@@ -45,7 +45,7 @@ public sealed class SliderControl : Component
         }
     }
 
-    /// <summary>Activates a state without raising the event. Unknown states are ignored.</summary>
+    /// <summary>Activates a state without raising <see cref="OnSelectedState"/>. Unknown states are ignored.</summary>
     public void SetActiveItemForState(uint state) => SetOnlyActiveItem(GetButtonFromState(state));
 
     public SliderItem? GetButtonFromState(uint state) => _itemsDictionary.GetValueOrDefault(state);
@@ -146,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Sets the widths of the slider and its line in the next frame, after the layout has placed the circles.</summary>
+    /// <summary>Sets the slider's width in the next frame, when the layout has placed the circles that mark the states.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

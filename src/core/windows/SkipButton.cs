@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The button with which the player skips the video for a larger reward.</summary>
+/// <summary>The button that gives the normal reward at once. With a video, the player would get more.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;

@@ -28,7 +28,7 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
-    /// <summary>Returns the windows that may cover this one: all others with the same or a lower ZOrder that are not <see cref="IAside"/>.</summary>
+    /// <summary>Returns the windows that may cover this one. A lower ZOrder is further in front, but an <see cref="IAside"/> never covers anything.</summary>
     public static IEnumerable<Window> GetCovers(Window window) =>
         GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
 

@@ -77,7 +77,7 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            // _animationIsPlaying is reset last, so that calling Hide again in the meantime does not start a second animation.
+            // FinishHiding calls other code, which may call Hide again. That does nothing while _animationIsPlaying is true.
             try
             {
                 FinishHiding();

@@ -61,7 +61,7 @@ public sealed class WindowAnimationSettings : Component
             });
     }
 
-    /// <summary>Returns the offset at which a slide begins or ends. A card only moves a short distance, because it also fades.</summary>
+    /// <summary>Returns the offset from which the window slides in, or to which it slides out.</summary>
     Vector2 SideOf(AnimationType side)
     {
         var size = _card == null ? ((RectTransform)Transform).Size : new(CardDistance);

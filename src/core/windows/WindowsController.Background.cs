@@ -31,8 +31,8 @@ public sealed partial class WindowsController
 
     void PushBackgroundUnder(Window window)
     {
-        _background.SiblingIndex = 0;
-        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);     // the window's index falls by one when the background leaves index 0
+        _background.SiblingIndex = 0;       // the background has to be behind the window before the next line reads the window's index
+        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);
     }
 
     void StretchBackground()
