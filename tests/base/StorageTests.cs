@@ -104,7 +104,7 @@ public sealed class StorageTests : IDisposable
     {
         Storage first = new(_root), second = new(_root);
         if (!OperatingSystem.IsWindows())
-            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // a broken link in place of the file that reserves the folder: it is deleted
+            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // the lock file is a broken link, which the game has to replace
         Assert.True(first.TryClaim() && first.TryClaim());
         Assert.False(second.TryClaim());
         second.Preferences.SetInt("a", 1);

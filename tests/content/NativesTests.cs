@@ -43,7 +43,7 @@ public partial class NativesTests
         Assert.Empty(served.Select(method => method.Name).Except(lines.Select(line => line.Groups["name"].Value)));
     }
 
-    /// <summary>If a C# method had another type, scripts would get null or 0 from it, without any error.</summary>
+    /// <summary>If the types in C# differ from natives.txt, scripts get null or 0 without any error.</summary>
     [Fact]
     public void Native_functions_have_the_argument_and_result_types_of_natives_txt()
     {

@@ -221,7 +221,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether break or return has ended a loop. Must be called after each iteration.</summary>
+    /// <summary>Whether a loop ends after this iteration, because of break or return. Resets break and continue, which concern only this loop.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)

@@ -3,7 +3,7 @@ using System.Text;
 namespace Korvel.Content.Quill.Tests;
 
 /// <summary>
-/// Writes random scripts that mix nested blocks, anonymous functions, deferred code, branches and waits.
+/// Writes random scripts that mix nested blocks, anonymous functions, deferred code, parallel blocks and waits.
 /// Each script ends by itself, and logs its steps in the variable "log".
 /// </summary>
 sealed class RandomPrograms(int seed)

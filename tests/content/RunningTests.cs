@@ -46,7 +46,7 @@ public class RunningTests
         }
         """)), "m.F")));
 
-    /// <summary>The limit for nested calls does not apply here, because each branch counts its own calls.</summary>
+    /// <summary>Each branch of a paral block counts only its own nested calls, so nested blocks need a limit of their own.</summary>
     [Fact]
     public void Branches_that_start_branches_without_end_cause_an_error()
     {
@@ -128,7 +128,7 @@ public class RunningTests
 
     /// <summary>
     /// Runs each program compiled and with a simple interpreter. Both have to write the same log, even if the program is stopped early.
-    /// A second run must not leave more objects of the virtual machine in use.
+    /// Running a program twice must not leave more objects of the virtual machine in use than running it once.
     /// </summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()

@@ -64,7 +64,7 @@ public sealed class FrameworkTests : IDisposable
 
     public void Dispose() => _host.Dispose();
 
-    /// <summary>Returns the template of a full-screen window with two main buttons. The second one, "Later", is hidden at first.</summary>
+    /// <summary>Returns the template of a full-screen window with two amber buttons. The second one, "Later", is hidden at first.</summary>
     static string Card(string name, int height) => $$$"""
         rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
         components: [{Panel: {IsTarget: true}}, {{{name}}}]
@@ -98,7 +98,7 @@ public sealed class FrameworkTests : IDisposable
         Press(Keyboard.Escape, Keyboard.Enter, Keyboard.Space, 'A');
         Assert.Equal(["UpperCard Close", "UpperCard Main", "UpperCard Main"], pressed);
         UI.GetWindow<UpperCard>()!.GetComponentsInChildren<Button>(inactive: true).Find(button => button.Name == "Later")!.Object.SetActive(true);
-        Press(Keyboard.Enter);                      // with two main buttons, the key presses neither
+        Press(Keyboard.Enter);                      // with two amber buttons, Enter presses neither
         Assert.Empty(pressed);
         var list = UI.GetWindow<UpperCard>()!.GetComponentInChildren<Dropdown>()!;
         list.SetOptions(["Low", "High"], 1);
@@ -302,7 +302,7 @@ public sealed class FrameworkTests : IDisposable
     [InlineData(0, false, 450, 1000, 71.64f)]       // a narrow screen: the visible width is kept
     [InlineData(0.5f, false, 450, 1000, 65.82f)]
     [InlineData(2, true, 450, 1000, 60)]
-    [InlineData(0, false, 900, 900, 35.98f)]        // a wide screen: the visible width is kept
+    [InlineData(0, false, 900, 900, 35.98f)]        // a square screen: the visible width is kept
     [InlineData(1, false, 900, 900, 60)]
     [InlineData(0, true, 1600, 900, 60)]            // a wide screen that shows more at the sides
     public void The_field_of_view_is_corrected_for_the_shape_of_the_screen(float widthOrHeight, bool isWideOpen, float width, float height, float expected)

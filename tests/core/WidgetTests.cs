@@ -127,7 +127,7 @@ public sealed class WidgetTests : IDisposable
 
         control.SetActiveItemForState(22);
         control.SetActiveItemForState(99);
-        Assert.Equal((1, 1f), (control.GetActiveItemIndex(), slider.Value));      // the handle jumps to 22; the unknown state 99 is ignored
+        Assert.Equal((1, 1f), (control.GetActiveItemIndex(), slider.Value));      // state 22 has the index 1; the unknown state 99 is ignored
         control.GetItem(2).OnPress(default);
         _host.Step(0.02f);
         Assert.InRange(slider.Value, 1.3f, 1.5f);

@@ -59,7 +59,7 @@ public class ConfigsTests
     public void Compressed_records_are_unpacked_and_errors_name_the_record_that_cannot_be_read()
     {
         int task = (int)ConfTask.STATIC_CLASS_ID;
-        byte[] packed = [1, 0, 0, 0, 0x40, 0x92, 0x05, 0xA1, (byte)'x'];      // declares one byte, but contains four
+        byte[] packed = [1, 0, 0, 0, 0x40, 0x92, 0x05, 0xA1, (byte)'x'];      // compressed data that declares a length of one byte, but contains four
         byte[] bundle = Bundle([[1, 1, 0, task, 0, 9], [0, 2, 0, task, 1, 1], [3, 3, 0, task, 0, 9], [0, 4, 0, 12345, 0, 9], [1, 5, 0, task, 0, 2]], packed);
         var store = Store();
         store.Load(bundle);

@@ -16,7 +16,7 @@ public class ClicksTests
     [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click after raylib
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
     [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame later
-    [InlineData("down | | | up | | |", " | | | | | ")]                           // the player moves the window by its title bar, so raylib reports nothing
+    [InlineData("down | | | up | | |", " | | | | | ")]                           // a click on the window's title bar, which raylib does not report
     [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // only raylib reports the clicks
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {

@@ -4,10 +4,10 @@ public class HiddenArrowTests
 {
     /// <summary>Moves the mouse far beyond the left edge and back. The crosshair has to make the same movement.</summary>
     [Theory]
-    [InlineData(true, 0, 12)]           // a mouse: at an edge, the game moves the arrow back to the middle
+    [InlineData(true, 0, 12)]           // a mouse: at the window's edge, the game moves the mouse arrow back to the middle
     [InlineData(true, 0, 90)]           // a mouse that moves fast
     [InlineData(true, 2, 12)]           // a mouse whose positions are reported two frames late
-    [InlineData(false, 0, 12)]          // a touch screen: the game cannot move the arrow
+    [InlineData(false, 0, 12)]          // a touch screen: the game cannot move the mouse arrow
     public void The_hidden_arrow_follows_the_hand_beyond_the_edge_and_back(bool jumps, int late, int step)
     {
         Vector2 size = new(500, 900), start = new(300, 600), hand = start, arrow = start, told = start;
@@ -29,7 +29,7 @@ public class HiddenArrowTests
                 return told = to;
             });
             Assert.InRange(Vector2.Distance(followed, hand), 0, (late + 1) * step);
-            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // clicks get this position
+            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // where the game reports a click
         }
     }
 }

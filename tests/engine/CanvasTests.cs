@@ -76,7 +76,7 @@ public class CanvasTests
             host.Step(0.15f);
         }
         host.Step(0.3f);
-        Click();                                    // after a pause, a tap counts again
+        Click();                                    // after a pause, even a button that costs something can be tapped again
         host.Step(0.02f);
         Assert.Equal(expected, clicks);
     }
@@ -103,7 +103,7 @@ public class CanvasTests
         host.ScreenSize = new(1280, 720);
         host.Step(0.02f);
         Assert.Equal((canvas.Size.X / 4, 0.5f, 300f), (card.Position.X, card.WorldScale.X, card.AnchoredPosition.Y));
-        Assert.Equal(canvas.Size.X * 2 - 80, page.Width, 0.01f);            // at half the scale, it has to be twice as wide to fill the screen
+        Assert.Equal(canvas.Size.X * 2 - 80, page.Width, 0.01f);            // at half the scale, the page has to be twice as wide to fill the screen
 
         host.ScreenSize = new(720, 1280);
         host.Step(0.02f);
@@ -207,7 +207,7 @@ public class CanvasTests
         window.Object.SetActive(true);
         field.Changed.Add(static _ => throw new FormatException("on purpose"));
         Touch(field.Transform.Position);
-        Write("\b\b");                                              // the listener fails, but both letters are deleted
+        Write("\b\b");                                              // both letters are deleted, although a listener of the field fails
         Assert.Equal(("x1234b<", 2), (field.Text, host.Errors.Count));
 
         void Touch(Vector3 point)

@@ -2,7 +2,7 @@ namespace Korvel.Engine.Tests;
 
 public class EffectTests
 {
-    /// <summary>An object from a pool is activated first, and moved to its place afterwards.</summary>
+    /// <summary>Objects from a pool are activated before they are moved. The effect must not begin at the old place.</summary>
     [Fact]
     public void An_effect_begins_where_its_object_is_moved_in_the_same_frame()
     {

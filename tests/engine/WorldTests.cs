@@ -173,7 +173,8 @@ public class WorldTests
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        long least = long.MaxValue;                             // the lowest number of bytes that a wave allocates; in some waves, shared lists still grow
+        // Lists of the engine grow in some waves, so only the wave with the fewest allocations counts.
+        long least = long.MaxValue;
         for (int wave = 0; wave < 8; wave++)
         {
             var limbs = new List<RigidBody>();
