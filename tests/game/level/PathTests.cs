@@ -71,8 +71,8 @@ public class PathTests
     }
 
     [Theory]
-    [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // the end of a road
-    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // 5 m after the start of a ring
+    [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // stops at the end of the path
+    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // stops 5 m after the start of the ring
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, 0)]
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, -5)]
     public void An_object_stops_at_the_end_of_a_path_or_near_the_start_of_a_ring(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)
@@ -133,8 +133,8 @@ public class PathTests
         string met = "";
         rider.NodesPassed += passed => met += string.Concat(passed.Select(junction => junction.Node.Name)) + " ";
         rider.SetPercent(0.9f);
-        rider.Move(ring.Length * 0.5f);             // over the points 0 and 1
-        rider.Move(-ring.Length * 0.5f);            // back over the points 1 and 0
+        rider.Move(ring.Length * 0.5f);             // passes the junctions 0 and 1
+        rider.Move(-ring.Length * 0.5f);            // passes the junctions 1 and 0 on the way back
         Assert.Equal("01 10 ", met);
     }
 

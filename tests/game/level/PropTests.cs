@@ -144,7 +144,7 @@ public sealed class PropTests : IDisposable
         Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColor("_Color"));
         model.SetColorMark(EnumColorMarkType.NONE, 0, 0);
         Assert.Equal(0, renderer.Materials[0].GetColor("_Color").A);
-        model.MakeImpulse(0.1f, 1);             // must not fail, although the weapon has no impulse source
+        model.MakeImpulse(0.1f, 1);             // must not fail, although this weapon cannot shake the camera
     }
 
     [Fact]
@@ -228,7 +228,7 @@ public sealed class PropTests : IDisposable
         Assert.Equal((15994, 15991, 16000), (mask.FrontSortingOrder, mask.BackSortingOrder, cart.SortingOrder));
         cart.Transform.Position = new(0.75f, 0, 0.75f);
         Run(0.02f);
-        Assert.Equal(15998, cart.SortingOrder);     // 16000 - x - z: the sum of 1.5 is rounded to 2
+        Assert.Equal(15998, cart.SortingOrder);     // 16000 - (x + z), and 1.5 is rounded to 2
     }
 
     [Fact]

@@ -316,7 +316,7 @@ public sealed class RulesTests : IDisposable
 
         var unit = Unit(EnumParty.FRIEND, 10);
         unit.Set(stamina);
-        unit.Get<ecs.StaminaRestore>().per_sec = 30;       // 0.6 points in each frame of 0.02 seconds
+        unit.Get<ecs.StaminaRestore>().per_sec = 30;       // 30 points of charge per second are 0.6 points in each frame of 0.02 seconds
         var systems = new SystemList(_level).Add(new ecs.StaminaRestoreSystem());
         systems.Init();
         uint[] seen = new uint[4];

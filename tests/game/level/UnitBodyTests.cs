@@ -120,7 +120,7 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
-        _unit.Death(new() { Force = Vector3.UnitZ });           // without a body part no animation fits, but the unit still has to fall
+        _unit.Death(new() { Force = Vector3.UnitZ });           // a unit has to fall even if the damage names no body part
         Run(0.8f);
         Assert.InRange(HeadHeight, 0, 0.4f);
         _unit.Revive();
@@ -341,7 +341,7 @@ public sealed class UnitBodyTests : IDisposable
         blade.Object.SetActive(true);
         var ribbon = Host.Current.Store<ActiveList<Ribbon>>().All.Single();
         Run(0.1f);
-        Assert.Empty(ribbon.Rungs);                 // the blade does not move yet
+        Assert.Empty(ribbon.Rungs);                 // a blade that does not move leaves no ribbon
         for (int i = 1; i <= 4; i++)
         {
             (blade.Position, blade.LocalEuler) = (new(i * 0.2f, 0, 0), new(0, 0, i * -20));

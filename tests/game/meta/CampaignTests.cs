@@ -61,7 +61,7 @@ public class CampaignTests
         Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         var saved = Saved();
         saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
-        Load(saved);                                            // a saved boss 0 is ignored, because early versions saved it for every location
+        Load(saved);                                            // boss_index 0 counts only in the first location; in others it means that no boss was saved
         Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
     }
 

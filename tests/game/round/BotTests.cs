@@ -62,9 +62,9 @@ public class BotTests
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    /// <summary>Boss levels have their own scripts. These scripts must not wait for a stage that the player never reaches.</summary>
+    /// <summary>Levels with a boss have their own scripts. They, too, must not wait for a stage that the player never reaches.</summary>
     [Theory]
-    [InlineData("yard_1")]
+    [InlineData("yard_1")]          // has no boss
     [InlineData("town_6")]
     [InlineData("snow_6")]
     [InlineData("river_5")]

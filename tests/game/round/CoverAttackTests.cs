@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Attacks on the cover wait while a level announces its goal. If the player leaves at this moment, his next fight must not wait.</summary>
+    /// <summary>Attacks on the cover wait until a level has announced its goal. If the player leaves earlier, they must still come in his next fight.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {
@@ -55,7 +55,7 @@ public class CoverAttackTests
         {
             GameDriver.Heal();
             if (GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.UnitView>().Model!.Object.Name.StartsWith("Roller", StringComparison.Ordinal)))
-                driver.Hide();                      // otherwise the player would stop the roller before it reaches his cover
+                driver.Hide();                      // otherwise the player would beat this enemy before it reaches his cover
             else
                 driver.Fight();
         });

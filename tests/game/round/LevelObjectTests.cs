@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test moves this enemy 5 m in front of the load, and the load has to hit it, too
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test puts this enemy 5 m in front of the crane's load, which has to hit it, too
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -154,7 +154,7 @@ public class LevelObjectTests
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // there is no sign while the player cannot shoot
+        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // the sign that says where to shoot is hidden while the player cannot shoot
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the sign is shown again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
@@ -192,7 +192,7 @@ public class LevelObjectTests
     [Fact]
     public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // the fire takes a fixed amount of health, which is too much for the weak enemies of the first level
+        using var driver = Play("thing-gun", harder: 10);       // strong enemies, because weak ones would lose too much of their health by burning
         var lorry = EntityOf("Lorry0");
         driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();

@@ -28,7 +28,7 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
-    /// <summary>The price for energy appears where PLAY was, so a quick second tap could buy energy by mistake.</summary>
+    /// <summary>The first tap opens a window that sells energy. The taps that follow must not buy any.</summary>
     [Theory]
     [InlineData(2)]
     [InlineData(5)]

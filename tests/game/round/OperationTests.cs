@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>After 30 seconds the operation waits until a cover is free for the next enemy. A defeat has to end this wait.</summary>
+    /// <summary>If no enemy falls, all covers are soon taken, and the next enemy has to wait for one. A defeat has to end this wait.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;    // not by a reload, which takes more than five frames
+            isFilled = now > clip && frames < 5;    // within five frames after a shot, because a reload takes longer
             clip = now;
         });
     }

@@ -38,7 +38,7 @@ public class RestartTests
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
-        // Time rewards may be missing, because the game saves them only if they are switched on.
+        // Leaves out rewards for returning to the game (ITimeReward), because they are saved only if the build switches them on.
         var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
         Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }

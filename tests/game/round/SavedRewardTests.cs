@@ -169,7 +169,7 @@ public class SavedRewardTests
             won = Everything();
             Assert.True(frame > 40, "the victory window came too soon to close the game before it");
         }
-        Assert.InRange(states[^1].Frame, 0, 3);         // frames after the last hit
+        Assert.InRange(states[^1].Frame, 0, 3);         // the last save came at most 3 frames after the last hit
         CheckNextStart(states[^1].Folder, won);
     }
 
@@ -297,7 +297,7 @@ public class SavedRewardTests
             level.SetCompleted(true);
             level.StarOne = level.StarTwo = level.StarThree = true;
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot of the level gives the missing 50
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the player needs 50 more points of experience, which are in the loot
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
             G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // these hours restore no energy, because it was full until now

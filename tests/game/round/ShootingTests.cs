@@ -151,7 +151,7 @@ public class ShootingTests
     public void Weapons_fire_at_the_same_speed_at_low_frame_rates(string weapon)
     {
         float[] seconds = [.. new[] { 60f, 30, 20 }.Select(Fire)];
-        Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // one frame more or less
+        Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // the times may differ by one frame
 
         // Returns the seconds from the first of 16 bullets to the last.
         float Fire(float frameRate)

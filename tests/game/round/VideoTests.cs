@@ -103,7 +103,7 @@ public class VideoTests
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
-        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // an attack that was already on its way must not hurt the player
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // the player cannot be hurt for three seconds after he has got up
         driver.Wait(2.5f);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().IsAlive);
         Fall(driver);

@@ -250,7 +250,7 @@ public class SaveTests
         _host.Dispose();
     }
 
-    /// <summary>Finds fields that a section forgets to load or to save. Times and ids of records have to be valid, so the test sets them itself.</summary>
+    /// <summary>Fills all fields with random values, loads and saves them. Times and ids have to be valid, so the test chooses them.</summary>
     [Fact]
     public void Every_saved_field_is_loaded_again()
     {

@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 
 public sealed class NotificationTests : IDisposable
 {
-    /// <summary>A device that asks the player for permission, and waits until the test answers for him.</summary>
+    /// <summary>A phone that asks the player whether the game may show notifications. The test answers for him.</summary>
     internal sealed class Phone : INotificationPlatform
     {
         readonly Dictionary<int, DateTime> _kept = [];

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A settings service whose first fetches fail. Later fetches return the given number for two settings, and "0" for all others.</summary>
+    /// <summary>A settings service whose first fetches fail. Later, HostageHP and AndroidQualitySettingDefault have the given number, other settings "0".</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }

@@ -132,7 +132,7 @@ public class DeveloperTests
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
-        var element = UI.Show<StartLevelWindow>();                  // as large as the screen, and empty
+        var element = UI.Show<StartLevelWindow>();                  // an empty window, to which the test adds the panel
         var panel = element.Object.AddComponent<BotIMGUI>();
         stage.Run(0.1f);
         Press("Add Win a level");

@@ -32,7 +32,6 @@ public class LibraryTests
         static string Texts(Transform at) => string.Join(' ', at.GetComponentsInChildren<Label>().Select(label => label.Text));
     }
 
-    /// <summary>Two classes are called LevelRewardFiller. The template LevelReward needs the one in Korvel.Vosk, not the one in Korvel.Vosk.Core.</summary>
     [Fact]
     public void The_bar_of_a_new_item_shows_what_was_won_and_then_what_a_video_would_add()
     {

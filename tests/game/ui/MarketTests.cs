@@ -161,7 +161,7 @@ public sealed class MarketTests : WindowTests
             _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
-    /// <summary>The answer to a question can lead to a second question at once, while the window of the first one still closes.</summary>
+    /// <summary>An answer can open the next question at once, while the window of the first question is still closing.</summary>
     [Fact]
     public void A_question_waits_until_the_one_before_has_closed()
     {

@@ -68,7 +68,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(First.star_1_reward + First.star_2_reward, window.TotalReward);
     }
 
-    /// <summary>A player who taps once more than needed must not hit a button of the victory window, which lies below.</summary>
+    /// <summary>The victory window is behind the rewards. A player who taps once too often must not hit its buttons.</summary>
     [Fact]
     public void Buttons_that_take_a_reward_do_not_lie_over_buttons_of_the_victory_window()
     {

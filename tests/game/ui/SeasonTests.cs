@@ -46,7 +46,7 @@ public sealed class SeasonTests : WindowTests
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
-        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddDays(-20);           // two seasons were missed
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddDays(-20);           // the player has missed two seasons
         _stage.Run(2.5f);
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
@@ -129,7 +129,7 @@ public sealed class SeasonTests : WindowTests
     public void Season_rewards_are_given_once_and_the_remaining_ones_at_the_end_of_the_season()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
-        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // the first season begins after ten minutes
+        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // a new player waits ten minutes for the first season
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
