@@ -174,7 +174,7 @@ public class CompleteGameTests
         driver.Until("the reload bar appears", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
-        driver.Wait(0.2f);                          // a player in cover reloads by himself, but not if the magazine is full
+        driver.Wait(0.2f);                          // in cover, a weapon reloads automatically, but not if its magazine is full
         Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A settings service whose first fetches fail. Later, HostageHP and AndroidQualitySettingDefault have the given number, other settings "0".</summary>
+    /// <summary>A settings service whose first fetches fail. Later, two settings (see AllValues) have the given number, and all others "0".</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
@@ -90,7 +90,7 @@ public class RemoteTests
     {
         using var stage = new WindowStage();
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
-        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // returns "0" for the drawings of the finger, which is not a valid value
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // all settings are "0", which is not valid for the drawings of a finger
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();
