@@ -18,7 +18,7 @@ public sealed class Actor : Component
     /// <summary>Whether the body runs without moving forward.</summary>
     [Authored] public bool StaysInPlace;
 
-    /// <summary>The effect of a shot at the muzzle. Empty if the body does not shoot.</summary>
+    /// <summary>The name of the effect at the weapon's muzzle. Empty if the body does not shoot.</summary>
     [Authored] public string Fires = "";
 
     /// <summary>Seconds between two shots.</summary>

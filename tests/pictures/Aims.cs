@@ -1,5 +1,5 @@
-// Checks that the player's own body does not cover the enemy at which he aims. He aims at every place from which enemies can fire at his
-// cover. The test fails if he covers the head or the chest of an enemy there.
+// Checks that the player's own body does not hide enemies from the camera. From each of his covers, he aims at every enemy cover of the same
+// stage. The test fails if his body hides the head or the chest of an enemy there.
 //
 //   tests/reel aims [LEVEL..]     tests these levels, or all of them
 //   pictures=yes                  saves an image of each test in aims-LEVEL.png
@@ -13,8 +13,8 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    const float Resting = 1,        // seconds from the last test of a stage until the enemies are killed
-        Aiming = 0.8f;              // seconds for which the player aims at each place
+    const float Resting = 1,        // seconds after the last check in a stage. Then all enemies are killed, so that the next stage begins
+        Aiming = 0.8f;              // seconds for which the player aims before each check
 
     /// <summary>Obstacles less than this many metres in front of an enemy do not count. They are its own cover, which can break.</summary>
     const float Block = 1.3f;
@@ -31,7 +31,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     Sight? _sight;
     PictureCamera? _camera;
     Queue<(Entity Post, float Height)> _left = [];
-    float _time;                // seconds since the player reached his cover, or since the last test there
+    float _time;                // seconds since the player reached his cover, or since the last check there
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -59,7 +59,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         _camera?.Dispose();
     }
 
-    /// <summary>Lets the player aim at the next place that is not tested yet. Returns false if the bot has to control him instead.</summary>
+    /// <summary>Lets the player aim at the next enemy cover that is not checked yet. Returns false if the bot has to control him instead.</summary>
     bool Aim(GameDriver driver)
     {
         var unit = GameDriver.Unit;
@@ -84,7 +84,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         }
         unit.Get<ecs.Health>().Current = unit.Get<ecs.Health>().Max;
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;                  // so that the stage lasts until all places are tested
+            enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;                  // so that the stage goes on until all enemy covers are checked
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
         gun.Get<ecs.WeaponClip>().Current = gun.Get<ecs.WeaponClip>().Max;
         var (post, height) = _left.Peek();

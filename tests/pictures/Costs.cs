@@ -3,7 +3,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Prints how many milliseconds a frame takes at each quality. Counts only the fastest frame, because other programs slow down some of them.</summary>
+/// <summary>Prints how many milliseconds the fastest frame takes at each quality. Slower frames can be the fault of other programs.</summary>
 static unsafe class Costs
 {
     const int Frames = 60;
@@ -19,7 +19,7 @@ static unsafe class Costs
         PrintLeast("fast/2", camera, () => host.Step(1 / 60f));
     }
 
-    /// <summary>Prints how long a frame takes on slow computers, for which the game chooses the lowest quality and half the resolution.</summary>
+    /// <summary>Prints how long a frame takes with the settings for slow computers: the lowest quality and half the resolution.</summary>
     /// <param name="step">Called before each frame is drawn.</param>
     public static void PrintLeast(string name, PictureCamera camera, Action step)
     {

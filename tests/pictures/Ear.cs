@@ -5,7 +5,7 @@ namespace Korvel.Pictures;
 /// <summary>Measures how loud a sound is for people (ITU-R BS.1770, EBU R 128). A small speaker, which has no low frequencies, can be simulated.</summary>
 sealed class Ear
 {
-    /// <summary>A filter of second order. It remembers the last samples of left and right separately.</summary>
+    /// <summary>A filter of second order for stereo sound.</summary>
     sealed class Pass(float b0, float b1, float b2, float a1, float a2)
     {
         readonly float[] _first = new float[2], _second = new float[2];
@@ -57,7 +57,7 @@ sealed class Ear
         _energies.Add(energy / (samples.Length / 2));
     }
 
-    /// <summary>Compares parts of the sound that have the same length. Returns the loudness (LUFS) of the loudest one.</summary>
+    /// <summary>Returns the loudness (LUFS) of the loudest among several overlapping parts of the sound.</summary>
     /// <param name="first">The block at which the first part begins.</param>
     /// <param name="count">The number of parts. Each begins one block after the one before.</param>
     /// <param name="stretch">The length of each part in blocks.</param>

@@ -17,7 +17,7 @@ namespace Korvel.Pictures;
 sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool isBroken)
 {
     const float Standing = 1.5f,    // seconds that the player spends at a cover before he falls
-        Lying = 2;                  // seconds from his fall to the test
+        Lying = 2;                  // seconds from his fall until the test checks whether he is visible
 
     /// <summary>How hard the bullet pushes the body.</summary>
     const float Force = 3;

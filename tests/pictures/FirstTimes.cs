@@ -11,8 +11,8 @@
 //   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
 //   alone=yes      also measures how long the main thread waits, and lowers the resolution if drawing is slow, as the game does
 //
-// Usually only the work of the main thread is measured, so that other programs do not count. With alone=yes, they would count, because the main
-// thread also waits for a free processor. So give the test processors of its own: taskset -c 6,7 tests/reel firsts alone=yes
+// Usually only the work of the main thread is measured, so other programs do not change the result. With alone=yes they do, because the time for
+// which this thread waits for a processor counts, too. So choose processors that nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
 //
 // Methods are compiled when they are first called, which takes time, above all at the first kill. A published game contains them already
 // compiled. To measure this:
@@ -80,7 +80,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>Measurements that are too slow to be made in every frame.</summary>
     /// <param name="Shaders">The size of all compiled shaders in bytes. Only known without a graphics card.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
-    /// <param name="Taken">Milliseconds for which this virtual machine had to wait for a processor. They are included in Others.</param>
+    /// <param name="Taken">Milliseconds for which a virtual machine had to wait for a processor of the real machine. They are included in Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
         const int WholeProgram = 2, MillisecondsOfTick = 10;
@@ -140,7 +140,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     void Play(string name, int seed = 1)
     {
         bool isLevel = int.TryParse(name, out int level);
-        var screen = size * MathF.Max(1, 360 / size.X);         // the bot cannot aim on a narrower screen
+        var screen = size * MathF.Max(1, 360 / size.X);         // the bot can only aim if the screen is at least 360 wide
         var reel = new Reel(level, seed, seconds, screen) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         _sight.Clear();
@@ -215,8 +215,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        // In the menu and while a level loads, other threads need the time between two frames, so the test must not run faster than the real game.
-        // In a fight, this matters only with alone=yes.
+        // In the menu and on the loading screen, other threads create models, icons and sounds. They would not finish in time if the test ran
+        // faster than the real game. Fights may run faster, except with alone=yes.
         bool isRealTime = isAlone || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
@@ -227,7 +227,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>Whether the player looks through the scope of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
 
-    /// <summary>Stores how long a part of the frame took, which is the time since the last call.</summary>
+    /// <summary>Stores how long a part of the frame took. Must be called at the end of each part.</summary>
     unsafe void Note(string part)
     {
         if (hasParts && _camera != null)

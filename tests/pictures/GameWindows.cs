@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three elements of the interface together: a level, the rewards for a boss, and the coins for a level.</summary>
+    /// <summary>Shows three elements of the interface, one below the other.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();

@@ -12,10 +12,10 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>A sound counts as heard if it is audible for LongEnough frames soon after its start. Loops fade in, so they have more time.</summary>
+    /// <summary>A sound counts as heard if it is audible in LongEnough of its first Soon frames. Loops have SoonOfLoops frames, because they fade in.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
-    /// <summary>Sounds that are weaker cannot be heard, even if nothing else is playing.</summary>
+    /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>
     const float Silence = 1e-7f;
 
     /// <summary>Limits of frequency bands in Hz. People only hear the loudest sound in a band.</summary>
@@ -68,7 +68,7 @@ sealed class Hearing : IAudioDevice
     {
         Each(mixer => mixer.Stop(source));
         if (_frame < 0)
-            _kinds.Remove(source.Clip!.Name);       // a sound that ends before the fight does not count
+            _kinds.Remove(source.Clip!.Name);       // a loop that stops before the fight begins does not count
     }
 
     public void Changed(AudioSource? source)

@@ -1,11 +1,11 @@
 namespace Korvel.Pictures;
 
-/// <summary>Creates the data folder of a new player for one run. All runs share one cache of light, icons and sounds, because filling it takes long.</summary>
+/// <summary>Creates the data folder of a new player for one run. All runs share one cache of models, icons and sounds, because filling it takes long.</summary>
 static class Installation
 {
     static string Cache => Directory.CreateDirectory(Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "cache"))).FullName;
 
-    /// <param name="cache">The folder of the cache, or null for the usual one.</param>
+    /// <param name="cache">The folder of the cache, or null for the shared one.</param>
     public static string Make(string? cache = null)
     {
         string folder = Directory.CreateTempSubdirectory("pictures").FullName;

@@ -54,7 +54,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
     public bool GetsUp { get; init; }
 
-    /// <summary>A strip of an event, such as a kill, begins this many images earlier.</summary>
+    /// <summary>The number of images that a strip shows before its event, such as a kill.</summary>
     const int Before = 2;
 
     /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot controls him.</summary>
@@ -66,7 +66,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The operation that is played instead of the level, such as "LongWatch", or null.</summary>
     public string? Operation { get; set; }
 
-    /// <summary>The folder of the game's cache, or null for the usual one.</summary>
+    /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
     /// <summary>Called for each frame, to measure how long it takes. Gets the function that runs the frame, and must call it.</summary>
@@ -133,7 +133,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return picture;
         }
 
-        var all = new List<byte[]>();           // one image per second of the fight, from which the strip is made at the end
+        var all = new List<byte[]>();           // one image for each second of the fight; the strip of the whole fight shows some of them
         var seen = reel.Play(!isWhole ? null : frame =>
         {
             if (frame % 60 == 30)

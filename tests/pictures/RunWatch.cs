@@ -3,7 +3,7 @@ using Korvel.Vosk.Tests;
 namespace Korvel.Pictures;
 
 /// <summary>Recognizes when the player runs to another cover, and when the camera has come to rest there.</summary>
-/// <param name="arriving">Seconds after a run in which the camera may still move.</param>
+/// <param name="arriving">Seconds for which the camera may still move after a run.</param>
 sealed class RunWatch(float arriving)
 {
     public bool IsRunning { get; private set; }
@@ -17,7 +17,7 @@ sealed class RunWatch(float arriving)
     /// <summary>Whether the player has arrived, but the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>How long the current run has lasted, in seconds. Between two runs, how long the last one lasted.</summary>
+    /// <summary>Seconds that the current run has taken so far, or that the last run took.</summary>
     public float Lasted { get; private set; }
 
     /// <summary>Seconds since the last run.</summary>

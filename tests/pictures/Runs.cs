@@ -19,7 +19,7 @@ namespace Korvel.Pictures;
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
     const float Arriving = 0.5f,    // seconds for which the camera is still measured after a run
-        Standing = 1.5f;            // seconds after a run, until all enemies are killed and the next run begins
+        Standing = 1.5f;            // seconds after a run. Then all enemies are killed, so that the player runs on
 
     /// <summary>The camera counts as standing still when it has to turn by less than this many degrees.</summary>
     const float Near = 3;

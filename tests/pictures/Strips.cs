@@ -1,5 +1,5 @@
 // Draws movements of bodies as strips: tests/picture poses [MOVE..]. Each movement has twelve images from the front and twelve from the side.
-// Where the body moves fast, there is less time between two images.
+// Fast parts of a movement get more images than slow ones.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -14,7 +14,7 @@ static class Strips
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>The body and the weapon that show a movement. The first row is used whose Name is the beginning of the movement's name.</summary>
+    /// <summary>The body and the weapon for each movement. Name is how the movement's name begins. The first row that fits is used.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),

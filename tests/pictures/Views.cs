@@ -20,23 +20,23 @@ namespace Korvel.Pictures;
 
 sealed class Views(int level, int seed, float longest, string weapon)
 {
-    /// <summary>Seconds after a run in which the camera still moves.</summary>
+    /// <summary>Seconds for which the camera still moves after a run.</summary>
     const float Arriving = 0.4f;
 
     /// <summary>Metres from the middle of the helmet to its side.</summary>
     const float Helmet = 0.15f;
 
-    /// <summary>While the player is in position, only every eighth frame is checked. While he runs, every frame is.</summary>
+    /// <summary>Frames from one check to the next while the player is at a cover. While he runs, every frame is checked.</summary>
     const int Apart = 8;
 
-    /// <summary>The player counts as visible if his head, his chest, or two of the other parts can be seen.</summary>
+    /// <summary>The player counts as visible if his head, his chest, or two other parts of his body can be seen.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
 
     readonly RunWatch _run = new(Arriving);
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>How often an enemy was not visible at each place, and the second in which this was noticed first.</summary>
+    /// <summary>For each place at which an enemy was not visible: in how many frames, and in which second first.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
