@@ -126,7 +126,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
         var times = new FirstTimes(double.Parse(Option("over", "33")), int.Parse(Option("quality", "3")), new(size[0], size[1]), int.Parse(Option("every", "1")),
             cache, Option("weapon", ""), float.Parse(Option("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
-        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // the folder for compiled shaders, if there is no graphics card
+        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card, compiled shaders are stored here
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
         long bytes = Directory.EnumerateFiles(cache, "*", SearchOption.AllDirectories).Sum(static file => new FileInfo(file).Length);

@@ -4,7 +4,7 @@
 //   tests/reel LEVEL shot kill:3 12.5   also draws strips of the first shot, the third kill, and what happens after 12.5 seconds
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
 //   tests/reel LongWatch whole          does the same for the operation LongWatch
-//   tests/reel firsts                   lists frames that take too long at a first start; see FirstTimes.cs
+//   tests/reel firsts                   lists frames that take too long after the installation; see FirstTimes.cs
 //
 // LEVEL can also be a small scene in tests/pictures/content, such as thing-gate, with these options:
 //

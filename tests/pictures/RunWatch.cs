@@ -23,7 +23,7 @@ sealed class RunWatch(float arriving)
     /// <summary>Seconds since the last run.</summary>
     public float Rested { get; private set; } = float.PositiveInfinity;
 
-    /// <summary>Reads the state of the player. Must be called in each frame.</summary>
+    /// <summary>Updates the values above. Must be called in each frame with the state of the player, such as "run".</summary>
     public void Look(string state)
     {
         bool runs = state == "run";

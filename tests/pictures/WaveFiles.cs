@@ -6,7 +6,7 @@ namespace Korvel.Pictures;
 
 static class WaveFiles
 {
-    /// <summary>Saves all variants of these sounds as files, and prints how loud they are compared with the player's rifle.</summary>
+    /// <summary>Saves sounds as files, and prints how loud they are compared with the player's rifle. Without names, it saves all sounds.</summary>
     public static void Write(string[] names, string folder)
     {
         var all = Tables.Read(AudioClip.Table).Below.Select(line => line.Word);
