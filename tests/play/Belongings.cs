@@ -2,12 +2,12 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The equipment of a sensible player in each level. The numbers come from campaigns that "tests/balance life sensible" has played.</summary>
+/// <summary>The equipment that players usually have in each level. The numbers come from campaigns that "tests/balance life sensible" has played.</summary>
 static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>Each row begins with the number of levels that the player has won. Where his equipment stays the same, there is no row.</summary>
+    /// <summary>Each row begins with a number of won levels. The equipment stays the same until the number in the next row.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),

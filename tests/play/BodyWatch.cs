@@ -11,10 +11,10 @@ sealed class BodyWatch
     /// <summary>Seconds from the fall of a unit until its body is measured. The body lies still by then, and disappears soon afterwards.</summary>
     const float Rests = 2.6f;
 
-    /// <summary>Degrees in one frame. A faster turn looks like an error.</summary>
+    /// <summary>Degrees. If a unit turns further in one frame, it looks like an error.</summary>
     public const float FastestTurn = 12;
 
-    /// <summary>Seconds that the player needs to duck after a run.</summary>
+    /// <summary>Seconds that the player needs to duck. His eyes are not measured before that.</summary>
     const float GetsDown = 0.5f;
 
     /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is small, because clothes may touch the wall.</summary>
@@ -27,7 +27,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>Seconds that a fall takes, unless its animation is longer. Any movement of the body after that counts as sliding.</summary>
+    /// <summary>Seconds after which a fallen body should lie still, unless its animation is longer. If it still moves, it slides over the ground.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
@@ -47,7 +47,7 @@ sealed class BodyWatch
     /// <summary>How high the player's eyes are above the edge of his cover, in metres, for each frame in which he hides.</summary>
     public List<(float Height, bool Reloads, bool IsInDanger)> Eyes { get; } = [];
 
-    /// <summary>Metres per second at which feet slide over the ground while their unit runs.</summary>
+    /// <summary>Metres per second at which feet slide over the ground while a unit runs.</summary>
     public List<float> Slides { get; } = [];
 
     /// <summary>How many metres the bodies of running units moved after they were shot: during the fall, and after it.</summary>
@@ -60,7 +60,7 @@ sealed class BodyWatch
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
 
-    /// <summary>Measures all units. Must be called after each frame.</summary>
+    /// <summary>Measures the bodies of all units. Must be called after each frame.</summary>
     public void Look()
     {
         _sinceHit += GameDriver.Frame;
@@ -160,7 +160,7 @@ sealed class BodyWatch
 
     static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
 
-    /// <summary>Metres by which each sphere of <see cref="Flesh"/> is raised, so that it does not touch the ground under a fallen body.</summary>
+    /// <summary>Metres by which a fallen body is raised before the search for walls, so that the ground under it does not count.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)
@@ -190,7 +190,7 @@ sealed class BodyWatch
             if (Physics.Raycast(pose.pos + ahead * way + new Vector3(0, 1.5f, 0), -Vector3.UnitY, out var top, 1.5f, Layers.MaskOf("Wall")))
                 edge = MathF.Max(edge, top.Point.Y);
         if (edge - pose.pos.Y < 0.6f)
-            return;             // the cover is broken, or the player stands behind a corner
+            return;             // no edge to look over: the cover is broken, or the player stands behind a corner
         var figure = player.Get<ecs.UnitView>().Model!.GetComponentInChildren<FigureBody>()!;
         var weapon = player.Get<ecs.ActiveWeapon>().Entity;
         bool reloads = weapon.IsAlive && weapon.Get<ecs.ReloadingProgress>() is { Current: > 0, IsCompleted: false };

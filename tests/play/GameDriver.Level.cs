@@ -62,7 +62,7 @@ partial class GameDriver
         return target.Name == "Mark" && target.IsBelow(pose.tfm!);
     }
 
-    /// <summary>Returns the number of straw dolls that look like this enemy. Only the Heron has any.</summary>
+    /// <summary>Returns how many straw dolls stand around the Heron, a boss who hides among dolls that look like her. Returns 0 for other enemies.</summary>
     public static int CountDolls(Entity enemy)
     {
         int count = 0;
@@ -120,7 +120,7 @@ partial class GameDriver
     /// <summary>Uses an ability, as a tap on its button would.</summary>
     public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ability.id));
 
-    /// <summary>Whether the player's weapon fires on release.</summary>
+    /// <summary>Whether the player's weapon fires only when the finger leaves the screen.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
     /// <summary>Returns the point at which a person would aim: the enemy's chest, or else its head or hips. Returns null if none of them is visible.</summary>

@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. Drawing a level for the first time takes longest, because its light has to be calculated.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called for each frame with the function that runs it. The test has to call this function, and can measure it.</summary>
+    /// <summary>Measures frames: called for each frame with the function that runs it, and has to call that function.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -133,7 +133,7 @@ sealed partial class GameDriver : IDisposable
     }
 
     /// <summary>Starts a new game and begins a level, as if all earlier levels were won. Returns false if there is no such level.</summary>
-    /// <param name="harder">1 makes the enemies about as strong as one level later, -1 as one level earlier.</param>
+    /// <param name="harder">1 makes the enemies about as strong as in the next level, -1 as in the level before.</param>
     public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
@@ -209,7 +209,7 @@ sealed partial class GameDriver : IDisposable
 
     public void AwaitEnemies() => Until("enemies", 30, static () => Enemies.Count > 0 && State(Unit) == "cover");
 
-    /// <summary>Gives up a level or an operation. Then the menu opens, or the reward of the operation.</summary>
+    /// <summary>Gives up a level, or an operation that is not won yet.</summary>
     public void Leave()
     {
         Press("LevelPauseWindow", "Pause");
@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
                 Hide();
             return;
         }
-        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // read before ComeOut, which runs a frame in which the enemy may hide
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // before ComeOut, during which the enemy may hide
         ComeOut();
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())

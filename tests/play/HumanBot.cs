@@ -5,11 +5,11 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, hides from red signs and comes out for yellow ones.</summary>
+/// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, and obeys warning signs (red: hide, yellow: come out).</summary>
 /// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>Seconds that the bot may need longer to find the Heron, for each straw doll that looks like her.</summary>
+    /// <summary>The Heron, a boss, hides among straw dolls that look like her. Each doll costs the bot up to this many seconds.</summary>
     const float Doubt = 0.6f;
 
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
@@ -41,10 +41,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     float _blind,       // seconds without a visible target
         _unseen;        // seconds without a visible target since the bot last ran or reloaded
 
-    float _yellow,      // seconds for which a yellow sign has been visible
+    float _yellow,      // seconds for which a yellow warning sign has been visible
         _red,           // seconds for which the red line of a laser has been visible
-        _ring,          // seconds for which a red ring has been visible
-        _ringless;      // seconds without a red ring
+        _ring,          // seconds for which a red warning sign has been visible
+        _ringless;      // seconds without a red warning sign
 
     /// <summary>Whether something to shoot at was visible in the last frame.</summary>
     public bool SeesAnybody { get; private set; }
@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether the target has fallen or is hidden, or the bot has noticed a red object while it aims at an enemy.</summary>
+    /// <summary>Whether to choose another target: the old one has fallen or is hidden, or there is a red object, which has to be shot before any enemy.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -127,12 +127,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // A yellow sign means that an enemy comes close to attack, so the bot aims at the nearest enemy.
+            // A yellow sign often means that an enemy has come close with a blade, so the bot aims at the nearest enemy.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
         }
-        // A rocket has two red rings: one before it is fired, and one while it flies. The bot stays in cover in the short time between them.
+        // A rocket causes two red signs: one before it is fired, and one while it flies. The bot stays in cover between them.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
@@ -190,7 +190,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Whether the bot has noticed a yellow sign, which tells players to come out of cover.</summary>
     bool IsCalledOut => _yellow > Reaction;
 
-    /// <summary>Whether the bot has noticed a red line or ring, and therefore hides.</summary>
+    /// <summary>Whether the bot has noticed a laser or a red warning sign, and therefore hides.</summary>
     bool IsAfraid => _red > Reaction || _ring > Reaction;
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
@@ -206,7 +206,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return new(MathF.Sign(aside), 0);
     }
 
-    /// <summary>True for a slow player, like most people: it reacts later, and needs more time to aim.</summary>
+    /// <summary>Whether the bot reacts and aims as slowly as most people.</summary>
     public bool IsSlow { get; init; }
 
     float Reaction => IsSlow ? 0.4f : 0.3f;
@@ -245,7 +245,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Uses the second weapon while the first one is reloaded. Changes back when the player runs, or when an enemy holds a hostage.</summary>
+    /// <summary>Uses the second weapon while the first one is reloaded.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;

@@ -48,7 +48,7 @@ sealed class Referee
     /// <summary>Whether the health bar of the boss shows that he cannot be hurt now.</summary>
     static bool IsLocked => UI.GetWindow<GoalsWindow>() is { } goals && goals.Transform.FindRecursive("Locked") is { Object.ActiveInScene: true };
 
-    /// <summary>Finds the faults of the last frame. Must be called after each frame.</summary>
+    /// <summary>Adds everything that went wrong in the last frame to <see cref="Faults"/>. Must be called after each frame.</summary>
     public void After()
     {
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because it soon moves on.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is not reported, because both soon move away.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);

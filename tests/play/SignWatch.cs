@@ -10,7 +10,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>The opacity below which a text is nearly gone, and covers nothing.</summary>
     const float Readable = 0.4f;
 
-    /// <summary>The overlap from which on a text counts as covered, as a share of the smaller text's area.</summary>
+    /// <summary>Two texts cover each other if they overlap in more than this share of the smaller one's area.</summary>
     const float Covered = 0.15f;
 
     /// <summary>The height of capital letters, relative to the text size.</summary>
@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds that were measured: those with a floating text, such as a damage number, or with a covered text.</summary>
+    /// <summary>Seconds in which a floating text, such as a damage number, was visible, or any two texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which any two texts covered each other.</summary>
@@ -56,7 +56,7 @@ sealed class SignWatch : ICanvasPainter
     static bool IsOver(in Word a, in Word b)
     {
         if (a.Place == b.Place)
-            return false;                           // both belong to the same label
+            return false;                           // parts of one label, which are never in each other's way
         var common = Vector2.Min(a.High, b.High) - Vector2.Max(a.Low, b.Low);
         return common is { X: > 0, Y: > 0 } && common.X * common.Y > Covered * MathF.Min(Area(a), Area(b));
     }
