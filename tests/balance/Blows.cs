@@ -14,7 +14,7 @@ sealed class Blows
     /// <summary>The most health that was lost within half a second. 1 is full health.</summary>
     public float Worst { get; private set; }
 
-    /// <summary>The attackers that <see cref="Worst"/> counts, with their damage in percent of full health: "gunner 12, sniper 30".</summary>
+    /// <summary>The units that hurt the player in his worst half second, with their damage in percent of full health: "gunner 12, sniper 30".</summary>
     public string By { get; private set; } = "";
 
     /// <summary>Adds the damage of the last frame. Must be called after each frame.</summary>

@@ -3,7 +3,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how bodies move in fights: which units fall into an object, turn too fast or slide, and how far the player looks out of cover.</summary>
 static class Bodies
 {
-    /// <summary>Metres. Players cannot see a smaller movement at the usual distance of an enemy.</summary>
+    /// <summary>Metres. An enemy that moves less seems to stand still, because it is far away.</summary>
     const float Still = 0.01f;
 
     public static int Run(int[] levels)

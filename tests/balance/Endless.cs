@@ -96,7 +96,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Plays an operation, and leaves it after a random time. Returns whether it was won.</summary>
+        /// <summary>Plays an operation until the player is defeated or a random time is over. Returns whether it was won before that.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

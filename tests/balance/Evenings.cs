@@ -5,13 +5,13 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Simulates a player who plays every evening after the end of the campaign. Gives him the rewards of fights without playing them.</summary>
 sealed class Evenings(int seed)
 {
-    /// <summary>The evenings that are simulated. The player needed evenings 1 to 3 for the campaign.</summary>
+    /// <summary>The first and the last evening after the campaign. The campaign itself takes evenings 1 to 3.</summary>
     public const int First = 4, Last = 14;
 
     /// <summary>Minutes for a whole evening, for a level, for an operation, and for the auto-play of a level.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
-    /// <summary>The most fights of each kind in one evening.</summary>
+    /// <summary>The most levels, and the most operations, that the player wins in one evening.</summary>
     const int MostLevels = 3, MostOperations = 5;
 
     /// <summary>The chance to win a missing star by playing its level again.</summary>
@@ -21,7 +21,7 @@ sealed class Evenings(int seed)
     readonly List<ConfSpecialOperation> _operations = [.. new[] { "dead_calm", "long_watch", "hold_the_mast" }.Select(static name => G.Configs.Get<ConfSpecialOperation>("@operations/" + name))];
     int _wins;
 
-    /// <summary>Simulates one evening. Returns its length in minutes.</summary>
+    /// <summary>Gives the player the rewards of one evening. Returns the length of the evening in minutes.</summary>
     public float Play(int evening)
     {
         if (evening == 9)                           // the day on which the second season begins

@@ -107,7 +107,7 @@ static class Fingers
                         }
                         catch (KeyNotFoundException) when (!GameDriver.HasLevel)
                         {
-                            // A random touch has just ended the level in which the bot was fighting.
+                            // Not a fault: a random touch has ended the level while the bot was fighting.
                         }
                         if (_dice.NextSingle() < _driver.Pace / 4)
                             Act();
@@ -142,7 +142,7 @@ static class Fingers
                     throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
         }
 
-        /// <summary>Whether to call <see cref="Kill"/> now. True at random, and more often if other windows are open than at the last call.</summary>
+        /// <summary>Whether to imitate a crash now. This is more likely if the open windows have changed since the last crash.</summary>
         bool IsKilled()
         {
             if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60)
@@ -158,7 +158,7 @@ static class Fingers
             return string.Join("; ", missing.Concat(added));
         }
 
-        /// <summary>Copies the data folder as a crash would leave it now. Later, a game loads the copy, and the saved games are compared.</summary>
+        /// <summary>Imitates a crash: copies the data folder as it is now. Another game loads the copy later, to check that nothing was lost.</summary>
         void Kill(string folder)
         {
             string copy = folder + $"-{_kills.Count}";

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long the player can stay in cover without a yellow warning sign, against several enemies and against a single one.</summary>
+/// <summary>Measures how long the player can stay in cover before a warning sign appears, against several enemies and against a single one.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;
@@ -42,7 +42,7 @@ static class Hiding
         return string.Join(", ", found);
     }
 
-    /// <summary>Returns the longest time between two yellow warning signs while the player stays in cover.</summary>
+    /// <summary>Returns the longest time between two warning signs while the player stays in cover.</summary>
     static string MostPeace(GameDriver driver)
     {
         float peace = 0, most = 0;

@@ -8,12 +8,12 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns, and then simulates some more evenings of play. Other commands use the saved games.</summary>
 static class Life
 {
-    /// <summary>From this try at a level on, the player is healed while he fights, so that his campaign goes on.</summary>
+    /// <summary>Beginning with this try at a level, the player is healed while he fights. Otherwise, he might never win the level.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
 
-    /// <summary>Seconds that a victory or a defeat takes in addition to the fight.</summary>
+    /// <summary>Seconds between the end of a fight and the next fight, after a victory and after a defeat.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
     /// <param name="isOver">True to skip the campaign, and go on from the saved games that an earlier run has left in the folder.</param>
@@ -204,7 +204,7 @@ static class Life
             uint whole = (uint)_energyRest;
             _energyRest -= whole;
             G.Character.EnergyRegeneration.AddEnergy(whole);
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;      // so that the player gets no energy for real time
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;      // so that only simulated time gives the player energy, not real time
         }
 
         void WaitForEnergy(uint needed)

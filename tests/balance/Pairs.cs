@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that the better one of two items for the same slot has more "power". Takes the items from saved games of the command "life".</summary>
+/// <summary>Checks that the better one of two items for the same slot has more "power". The items come from games that the command "life" has saved.</summary>
 static class Pairs
 {
     /// <summary>Two items are compared only if one is this many times as good as the other, because players do not notice a smaller difference.</summary>

@@ -187,7 +187,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         return true;
     }
 
-    /// <summary>Equips the best items. Weapons that fire on release are left out, because only some players like them.</summary>
+    /// <summary>Equips the best items. Leaves out weapons that fire when the finger leaves the screen, because only some players like them.</summary>
     static void PutOnTheBest()
     {
         foreach (var slot in G.Character.Equipment.Slots.ToList())

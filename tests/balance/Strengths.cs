@@ -8,7 +8,7 @@ static class Strengths
 {
     const float Longest = 300;
 
-    /// <summary>Returns how often the level should be won, in percent. Slow players should lose at least one in ten fights against a boss.</summary>
+    /// <summary>Returns how often the level should be won, in percent. Players who aim slowly should lose at least one in ten fights against a boss.</summary>
     public static (int Least, int Most) Wanted(int level, bool areSlow)
     {
         if (level <= 3)
@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level in which damage cannot defeat the player. Hurt is the damage: 1 is his full health, and infinity means no victory.</summary>
+    /// <summary>Plays a level in which damage cannot defeat the player. Hurt is the damage he took: 1 is full health. Infinite if he did not win.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

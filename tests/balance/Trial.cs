@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays single levels with the saved games of the command "life". This shows the effect of a change much sooner than new campaigns.</summary>
+/// <summary>Plays single levels with the saved games of the command "life". This is much faster than playing whole campaigns again.</summary>
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>

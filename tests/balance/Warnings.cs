@@ -9,7 +9,7 @@ static class Warnings
     /// <summary>Seconds that a player needs to get into cover after a sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds without a shot after which an enemy's next shot counts as a new attack. The same holds for signs.</summary>
+    /// <summary>Seconds. Shots of an enemy that follow each other faster are one attack, and signs that follow each other faster are one sign.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -78,7 +78,7 @@ static class Warnings
             public float Warned,            // the time at which the current sign appeared
                 Seen = -Pause * 2,          // the last time at which a sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // seconds since the last shot, as they were one frame ago; a new shot resets them
+                SinceShot;                  // seconds since the last shot, read one frame ago: if there are fewer now, the enemy has fired
         }
     }
 }

@@ -9,7 +9,7 @@ static class Wins
 
     readonly record struct Fault(string What, int Seed, float Second);
 
-    /// <param name="harder">The number of levels by which the enemies are stronger. Negative for weaker enemies.</param>
+    /// <param name="harder">1 makes the enemies about as strong as in the next level, -1 as in the level before.</param>
     public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, AsPlanned(harder),
         static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
 
@@ -76,7 +76,7 @@ static class Wins
             if (idle > longestIdle)
                 (longestIdle, idleUntil) = (idle, seconds);
         }
-        // Waits for the victory or defeat window, because a level is also lost if a hostage is killed.
+        // The player may have lost although he is alive, because a hostage was killed. Only the next window shows that.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);
