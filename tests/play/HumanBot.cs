@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether to choose another target: the old one has fallen or is hidden, or there is a red object, which has to be shot before any enemy.</summary>
+    /// <summary>Whether to choose another target: the old one has fallen or is hidden, or there is a red object, which is shot before any enemy.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
