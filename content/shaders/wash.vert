@@ -1,4 +1,4 @@
-// Draws a rectangle whose color changes from top to bottom. Its vertices are the same as those of a plate in interface.vert
+// Draws large rectangles whose color changes from top to bottom. This is faster than interface.vert, which uses the same vertices.
 layout(location = 0) in vec2 position;
 layout(location = 1) in vec2 inside;
 layout(location = 2) in vec2 halfSize;
