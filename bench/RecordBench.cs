@@ -74,7 +74,7 @@ public class RecordBench
     [Benchmark]
     public int PackageReadAllRecords()
     {
-        var kept = new List<PackageLevel>();        // because the game's store also keeps all records in memory
+        var kept = new List<PackageLevel>();        // keeps all records in memory, as the game's store does
         foreach (byte[] level in _levels)
             kept.Add(MessagePackSerializer.Deserialize<PackageLevel>(level));
         return kept.Count;

@@ -23,7 +23,7 @@ build() {
       if grep -q 'error NU1301' "$log"; then
         say "The first build needs the internet, to download packages."
       else
-        # Removes the project at the end of each line, and the error MSB3073: it says only that a command failed, after the real error.
+        # Removes the project's path from each line, and leaves out the error MSB3073, which only says that a command failed.
         grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
       fi
       rm -f "$log"
@@ -34,7 +34,7 @@ build() {
   rm -f "$log"
 }
 
-# need_display [virtual]: installs the libraries that a window needs on Linux; with "virtual" also Xvfb, for a display without a screen.
+# need_display [virtual]: installs the libraries that a window needs on Linux. With "virtual", also installs Xvfb, a virtual screen.
 need_display() {
   [ "$(uname -s)" = Linux ] || return 0
   local missing=() wanted=() libraries

@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that a record of this name may have. Null if every class is allowed, or if the name is not that of a record.</param>
+    /// <param name="record">The classes that a record of this name may have. Null if any class is allowed, or if the name does not belong to a record.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -124,7 +124,7 @@ public sealed partial class ContentCheck
         };
     }
 
-    /// <summary>Returns the word for a missing name in messages, such as "icon" instead of "sprite".</summary>
+    /// <summary>Returns the word that messages use for a kind of name: "icon" for "sprite".</summary>
     static string KindOf(OutsideName name) => name.Kind switch
     {
         "script" => "script function",

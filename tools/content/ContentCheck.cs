@@ -113,7 +113,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Nobody stops a sound that scripts play once, or a sound in a record, such as the shot of a weapon. So these must not loop.
+        // Sounds in records, such as the shot of a weapon, and sounds that scripts play with Sound_PlayOneShot are never stopped. So they must not loop.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
@@ -215,7 +215,7 @@ public sealed partial class ContentCheck
 
     void Fault(string file, Component at, string text) => _problems.Add(file, LineOf(file, $"name: {at.Object.Name}"), $"{at.Object.Name} {text}");
 
-    /// <summary>Checks that the map model of each location has a point for each level of the location.</summary>
+    /// <summary>Checks that each level has a point on the map of its location.</summary>
     void CompareMaps()
     {
         var shown = new Dictionary<string, string>();
@@ -313,7 +313,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons that are outside an upright or a wide screen. If this is the close button, the player cannot leave the window.</summary>
+    /// <summary>Checks that all buttons of a window are inside the screen, both on upright and on wide screens.</summary>
     void LookForLostButtons(string file, SceneObject window)
     {
         if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)

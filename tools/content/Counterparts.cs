@@ -12,7 +12,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     /// <summary>Every string in the scripts. Scripts may keep a name in a variable, so a name counts as used wherever it appears.</summary>
     readonly HashSet<string> _texts = [.. scripts.Texts.Select(static text => text.Text)];
 
-    /// <param name="named">Names that C# code and other content use.</param>
+    /// <param name="named">All names that C# code and content files refer to.</param>
     public void Check(HashSet<string> named)
     {
         CheckStatesAreEntered();

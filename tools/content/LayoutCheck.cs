@@ -145,7 +145,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // Breaking covers and objects such as boats always count as protection, because this check does not build their walls.
+        // This check does not build the walls of a BreakingCover or of objects such as boats, so these always count as protection.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))

@@ -9,7 +9,7 @@ static class Nodes
 
     public static string Text(this YamlMappingNode node, string name) => (node.Field(name) as YamlScalarNode)?.Value ?? "";
 
-    /// <summary>Returns the entries of a list that are mappings. Others are skipped.</summary>
+    /// <summary>Returns the mappings in a list, without its other entries.</summary>
     public static IEnumerable<YamlMappingNode> List(this YamlMappingNode node, string name) =>
         (node.Field(name) as YamlSequenceNode)?.OfType<YamlMappingNode>() ?? [];
 

@@ -25,8 +25,8 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    const float LimitIfSimilar = 4,     // replaces Direction.Limit if the other numbers are similar to each other
-        Similar = 3;                    // numbers are similar if the largest is less than this many times the smallest
+    const float LimitIfSimilar = 4,     // replaces Direction.Limit if all numbers except the most unusual one are similar
+        Similar = 3;                    // numbers are similar if none is this many times larger than usual
 
     /// <summary>The fewest numbers that are compared with each other. FewestWithOne applies if one of them is 1, which often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
@@ -34,10 +34,10 @@ sealed partial class Outliers(Problems problems)
     /// <summary>A number is compared with two rows before it and two rows after it. At least three of these rows have to exist.</summary>
     const int RowsToEachSide = 2, FewestNeighbours = 3;
 
-    /// <summary>Fields that hold positions or ids, where the size means nothing. The values of stars are checked in Playable.</summary>
+    /// <summary>Fields that are not compared. Positions and ids may be any number, and Playable checks the numbers for stars.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
-    /// <summary>Fields that say what the numbers beside them are about: an amount of coins is not compared with an amount of energy.</summary>
+    /// <summary>Fields that divide numbers into kinds: an amount of coins is not compared with an amount of energy.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);

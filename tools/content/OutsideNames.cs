@@ -6,7 +6,7 @@ namespace Korvel.Content;
 /// <param name="Kind">What has this name: a "script", "record", "window", "term" (a text), "sprite" (an icon) or another kind in ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>If this names a script function, the types that the function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    /// <summary>For the name of a script function: the types that the function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
     public string[] Calls { get; init; } = [];
 }
 

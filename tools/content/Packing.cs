@@ -46,14 +46,14 @@ public static class Packing
         foreach (var fault in program.Problems)
             problems.Add(new(fault.File, fault.Position.Line, fault.Message, fault.Position.Column, fault.Line));
 
-        // Loads each module as the game does, to find those that fail at the start.
+        // Loads each module as the game does, because some faults appear only then.
         var loader = new ModuleLoader(types, ModuleLoader.Pack(program.Modules));
         foreach (var module in program.Modules)
             problems.Try(module.module.path.file_path, () => new VM(types, loader).LoadModule(module.name));
         return program;
     }
 
-    /// <summary>Reads all files of a folder. Their paths are relative to the content.</summary>
+    /// <summary>Returns the path and the text of each file that matches the pattern. The paths are relative to the content folder.</summary>
     public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
     {
         string root = Path.Combine(content, folder);
@@ -64,7 +64,7 @@ public static class Packing
             .OrderBy(file => file.Path, StringComparer.Ordinal);
     }
 
-    /// <summary>Replaces a file in one step, because several builds may run at once: readers see the old file or the new one, never half of it.</summary>
+    /// <summary>Replaces a file in one step, so that another build that runs at the same time never reads half of it.</summary>
     static void Write(string file, byte[] bytes)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);

@@ -25,7 +25,7 @@ if (args is not [var content, var packed])
     Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
-// The game's loaders log their errors. The log is shown only if no fault was found, because faults are reported below with file and line.
+// Errors that the game's loaders log are shown only if the checks find no mistakes. Otherwise they would repeat what the checks report.
 var logged = new List<string>();
 Log.Sink = (line, isError) =>
 {

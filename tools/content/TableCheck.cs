@@ -11,7 +11,7 @@ namespace Korvel.Content;
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Checks the values of markings on walls. Does not paint the markings, because that needs a window.</summary>
+    /// <summary>Reads markings on walls and ground, to find faults in them, but does not paint them.</summary>
     sealed class Paint : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
@@ -305,7 +305,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>Returns "name=ffffff" for every color that any file passes to a shape. Without its colors, a shape cannot be drawn.</summary>
+    /// <summary>Returns the colors with which shapes are checked: white for every color name in the content, such as "color=ffffff".</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

@@ -252,7 +252,7 @@ namespace Korvel.Generators
             /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns the code that converts "unit" in "unit.name" to a C# object. For null, it throws an error with the member's name.</summary>
+            /// <summary>Returns code that converts "unit" in "unit.name" to a C# object. If "unit" is null, the code throws an error about "name".</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";

@@ -39,11 +39,11 @@ public sealed class Campaign
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
     }
 
-    /// <summary>Whether this class reads the field, such as "levels" of a location. Such fields are not in records.schema.</summary>
+    /// <summary>Whether Campaign reads a field that is not in records.schema, such as "levels" of a location.</summary>
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks a scene's levels: their cards must list exactly the enemies of the scene, and the player must be able to win their stars.</summary>
+    /// <summary>Checks that the cards of a scene's levels list exactly the enemies in the scene, and that all stars of these levels can be won.</summary>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether a script (the first name) creates an enemy (the second name).</param>
     public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)

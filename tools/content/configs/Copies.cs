@@ -3,10 +3,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Warns of values that were probably forgotten when a record was copied: the icon, the template, the sound, the loot. These are only
-/// warnings, because the values may be intended.
-/// </summary>
+/// <summary>Warns if a record probably still has the icon, template, sound or loot of the record that it was copied from.</summary>
 static class Copies
 {
     static readonly string[] Looks = ["icon", "tmp_icon", "prefab", "preview_path", "shoot_sfx"];

@@ -111,7 +111,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records without "id" that saved games can refer to. A new name would change their id, and players would lose the item.</summary>
+    /// <summary>Reports records without "id" that saved games can refer to. If such a record were renamed, saved games would no longer find it.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -162,7 +162,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Applies a YAML merge key: copies the fields of the other record, except its id, its name and fields that this record sets itself.</summary>
+    /// <summary>Applies a YAML merge key, such as *pike: copies all fields of "pike" that the new record does not set itself, except the id and the name.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -214,7 +214,7 @@ public sealed partial class DesignData
             Fault(file, node, $"{_byName[name].File} has a record {name}, too");
         else if (!_byId.TryAdd(id, entry))
         {
-            // Reports both records with this id, because either may have the wrong one.
+            // Reports both records with this id, because either may be the wrong one.
             Share(_byId[id], entry);
             Share(entry, _byId[id]);
         }
@@ -245,7 +245,7 @@ public sealed partial class DesignData
             string note = NoteOf(type, field, node);
             if (!field.IsList)
             {
-                // Fields of a nested record that the file leaves out keep their defaults from the schema.
+                // If the file leaves out fields of a nested record, they keep their defaults from records.schema.
                 object? present = field.Kind == FieldKind.Record ? field.GetObject!(record) : null;
                 if (ReadValue(field, note, value, file, present) is { } read)
                     Set(record, field, read);

@@ -29,7 +29,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
         double? Number(string key) => fields.TryGetValue(key, out var value) ? Read(value) : null;
     }
 
-    /// <summary>Turns a copy of the first row into the row of a level. Levels count from 0.</summary>
+    /// <summary>Turns a copy of the first row into the row with the index "level".</summary>
     public void Apply(object row, int level)
     {
         if (level == 0)

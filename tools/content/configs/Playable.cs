@@ -155,7 +155,7 @@ public sealed class Playable(DesignData data)
     bool IsGivenBySeason(uint item) => !data.IsWhole
         || data.All<ConfBattlePass>().SelectMany(static season => season.tiers).Any(tier => tier.pass_reward.proto_id == item || tier.free_reward.proto_id == item);
 
-    /// <summary>Checks that each upgrade has a price, is not cheaper than the previous upgrade, and makes no value worse.</summary>
+    /// <summary>Checks that each upgrade has a price, is not cheaper than the previous upgrade, and makes no stat worse.</summary>
     void CheckImprovements(Entry at, ConfItemStats kind)
     {
         foreach (var (before, row) in kind.levels.Zip(kind.levels.Skip(1)))
@@ -222,7 +222,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks that the market shows a weapon's real values. The market adds "upgrades_delta" to the usual values of the weapon's type.</summary>
+    /// <summary>Checks that the market shows a weapon's real stats. The market adds "upgrades_delta" to the usual stats for this type of weapon.</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -351,7 +351,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // even if a script names the ability, because that does not give it to the player
+            if (entry.Record is ProtoAbility)          // only clothes give abilities to the player, not scripts
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);

@@ -44,7 +44,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the signatures that are allowed for the script function in a field, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType": the rules are in the comments of that enumeration. Otherwise returns null.</summary>
+    /// <summary>If a field's comment is "see EnumLootType", returns "EnumLootType", whose own comments have the rules for the field. Otherwise returns null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the beginning of a name that a field leaves out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>

@@ -18,13 +18,13 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 {
     public List<NamedText> Texts { get; } = [];
 
-    /// <summary>Strings that are joined with something, such as "@loot/profile_" + level. Records whose names begin like this count as used.</summary>
+    /// <summary>Strings beside a "+", such as "@loot/profile_" + level. Records whose names begin with such a string count as used.</summary>
     public HashSet<string> Parts { get; } = [];
 
     /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes functions with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent is listed with the type of task: "MakeTaskEvent(HEALTH)".</summary>
+    /// <summary>Pairs of functions: the first calls or mentions the second. Only calls of MakeTaskEvent include an argument: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of the functions in "from" can lead to a call of "function", directly or indirectly.</summary>

@@ -8,7 +8,7 @@ sealed partial class FunctionCompiler
     /// <summary>For each call in this function, the script function that is called.</summary>
     readonly Dictionary<CallExpression, FuncSymbolScript> _called = new(ReferenceEqualityComparer.Instance);
 
-    /// <param name="functions">The functions of all modules, because they may call each other.</param>
+    /// <param name="functions">The functions of all modules, because a circle of calls can lead through several modules.</param>
     public static void FindCircles(List<FunctionCompiler> functions)
     {
         var next = functions.ToDictionary(static function => function.Symbol, static function => function.CalledAlways().ToList());
@@ -63,7 +63,7 @@ sealed partial class FunctionCompiler
         _ => [],
     };
 
-    /// <summary>Whether a statement may end the function.</summary>
+    /// <summary>Whether a statement can end the function.</summary>
     static bool MayLeave(Statement? statement) => statement switch
     {
         ReturnStatement or ExpressionStatement { Value: CallExpression { Function: NameExpression { Name: "Throw" or "suspend" or "State_Set" } } } => true,

@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether the given class begins with all members of the expected class. Then a value needs no cast.</summary>
+    /// <summary>Whether the given class has all members of the expected class, before any others. Then a value needs no cast.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

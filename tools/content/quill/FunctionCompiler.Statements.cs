@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // Functions that the loop calls may change the values in its condition, unless these are local numbers, texts and bools.
+        // Functions that the loop calls can change the variables in its condition, except local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // A native function returns the same value in every round of the loop, unless the script waits or the value is random.
+            // Until the script waits, the result of a native function depends only on its arguments, unless the function is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Without this extra jump, a "continue" in a branch could jump directly behind the group. That would end only this branch.
+            // With this extra jump behind the group, a "continue" in a branch ends the whole group. Without it, only the branch would end.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

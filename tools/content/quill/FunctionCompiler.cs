@@ -28,7 +28,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Leaves the field itself on the stack instead of a copy, so that its parts can be changed. Null if that is not possible.</summary>
+    /// <summary>For a field of a script class: leaves the field itself on the stack, not a copy, so that "goal.position.x = 1" changes the goal. Otherwise null.</summary>
     public Action? WriteShared { get; init; }
 }
 

@@ -123,7 +123,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public void Write()
     {
-        // The initial values are separate code, which runs when the module is loaded.
+        // This code sets the initial values of the module's variables. It runs when the module is loaded.
         Code = new(_constants);
         foreach (var (variable, first) in _firstValues)
         {

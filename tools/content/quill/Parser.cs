@@ -59,7 +59,7 @@ public sealed class Parser
             }
             catch (Fault)
             {
-                // Continues with the next declaration, which begins in the first column.
+                // After a fault, continues with the next declaration. Declarations begin in the first column.
                 if (_at == before)
                     _at++;
                 while (Next.Kind != TokenKind.End && !(Next.Position.Column == 1 && Next.Text is "func" or "var" or "class" or "import"))

@@ -22,7 +22,7 @@ public sealed record FunctionType(Position Position, bool Waits, TypeNode? Resul
 public abstract record Expression(Position Position);
 public sealed record NumberLiteral(Position Position, double Value, bool IsFloat) : Expression(Position);
 
-/// <param name="IsPart">True if the text is joined with something else, so that it cannot be a whole name.</param>
+/// <param name="IsPart">True if the text is beside a "+", as in "@loot/profile_" + level.</param>
 public sealed record TextLiteral(Position Position, string Value, bool IsPart = false) : Expression(Position);
 
 public sealed record BoolLiteral(Position Position, bool Value) : Expression(Position);

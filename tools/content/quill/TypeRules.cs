@@ -15,7 +15,7 @@ static class TypeRules
     /// <summary>Whether an assignment copies values of this type. True for vectors and colors.</summary>
     public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
 
-    /// <summary>Whether a value of one type may be used as another. Numbers and enumerations fit each other, but different enumerations do not.</summary>
+    /// <summary>Whether a value can be used where another type is expected. Numbers fit enumerations, but one enumeration does not fit another.</summary>
     public static bool Fits(IType given, IType wanted)
     {
         if (given == wanted || IsUnknown(given) || IsUnknown(wanted))
