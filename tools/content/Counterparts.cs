@@ -41,7 +41,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>Reports calls of State_Set with a state that the unit does not have. They would do nothing, and the unit would stay in its old state.</summary>
+    /// <summary>Reports calls of State_Set with a state that the unit does not have. Such a call would leave the unit in its old state.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();

@@ -10,7 +10,7 @@ public readonly record struct OutsideName(string Kind, string Name, string File,
     public string[] Calls { get; init; } = [];
 }
 
-/// <summary>Finds names in the strings of scripts. The parameter that gets a string says what the string names: "clip" a sound, "term" a text.</summary>
+/// <summary>Finds names in the strings of scripts. The parameter that gets a string says what it names: "clip" is for sounds, "term" for texts.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()

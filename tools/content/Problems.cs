@@ -27,7 +27,7 @@ public sealed partial class Problems
             _all.Add(problem);
     }
 
-    /// <summary>Runs a reader and reports its exceptions as faults of the file. Returns true if there were none.</summary>
+    /// <summary>Runs code that reads a file, and reports its exceptions as faults of the file. Returns true if there were none.</summary>
     public bool Try(string file, Action read)
     {
         try

@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>The fewest letters to search for inside longer names. Fewer letters would be in too many names.</summary>
+    /// <summary>A wrong name with fewer letters is not searched for inside longer names, because it would be in too many of them.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];
@@ -32,7 +32,7 @@ static class Spelling
         return known.Count <= ShortList ? $"; it has {string.Join(", ", known)}" : "";
     }
 
-    /// <summary>Counts letters that are wrong, missing, too many, or exchanged with the next one.</summary>
+    /// <summary>Counts letters that are wrong, missing, added, or exchanged with the next one.</summary>
     static int Distance(string a, string b)
     {
         var slips = new int[a.Length + 1, b.Length + 1];

@@ -162,7 +162,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Applies a YAML merge key, such as *pike: copies all fields of "pike" that the new record does not set itself, except the id and the name.</summary>
+    /// <summary>Applies a YAML merge key, such as *pike: copies the fields of "pike", except id, name and those that the new record sets itself.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)

@@ -44,10 +44,10 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the signatures that are allowed for the script function in a field, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>If a field's comment is "see EnumLootType", returns "EnumLootType", whose own comments have the rules for the field. Otherwise returns null.</summary>
+    /// <summary>If a field's comment is "see EnumLootType", returns "EnumLootType", whose comments have the rules for the field. Otherwise null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns the beginning of a name that a field leaves out: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
+    /// <summary>Returns what the game adds before the names in a field: "Affixes/" if the field's comment is 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
