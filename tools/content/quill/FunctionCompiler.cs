@@ -28,7 +28,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>For a field of a script class: leaves the field on the stack, not a copy, so that "boss.position.x = 1" changes the boss. Else null.</summary>
+    /// <summary>Leaves the field of a script class on the stack, not a copy, so that "sighted.point.x = 1" changes "sighted". Null for other values.</summary>
     public Action? WriteShared { get; init; }
 }
 
