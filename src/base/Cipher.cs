@@ -1,5 +1,5 @@
 // Encrypts saved games with a phrase that each installation creates for itself. The salt and the initialization
-// vector are set in Base.csproj: a build with other values cannot read the saved games of this one.
+// vector are set in Base.csproj. If you change them, the game cannot read existing saved games.
 using System.Reflection;
 using System.Security.Cryptography;
 using System.Text;

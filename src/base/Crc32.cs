@@ -41,7 +41,7 @@ public static class Crc32
     public static uint AddHash(uint crc, byte data) =>
         crc >> 8 ^ InitializeTable(DefaultPolynomial)[(crc ^ data) & 0xFF];
 
-    /// <summary>Adds the four bytes of a number, the lowest one first.</summary>
+    /// <summary>Adds the four bytes of a number, the lowest byte first.</summary>
     public static uint AddHash(uint crc, uint data)
     {
         for (int shift = 0; shift < 32; shift += 8)

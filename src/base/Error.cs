@@ -18,7 +18,6 @@ public static class Error
             throw new Exception(msg);
     }
 
-    /// <summary>Formats the message only if the condition is false.</summary>
     public static void Verify([DoesNotReturnIf(false)] bool condition, string fmt, params ReadOnlySpan<object?> vals)
     {
         if (!condition)

@@ -2,10 +2,10 @@ using System.Runtime.InteropServices;
 
 namespace Korvel;
 
-/// <summary>Writes files that are either complete or not there at all, whatever happens meanwhile.</summary>
+/// <summary>Writes files completely or not at all, even if the game crashes or the power fails.</summary>
 public static class Files
 {
-    /// <summary>Size in bytes of the test file that FindObstacle writes. A new saved game needs about as much.</summary>
+    /// <summary>Size in bytes of the test file that FindObstacle writes: about the size of a new saved game.</summary>
     const int TrialSize = 64 << 10;
 
     /// <summary>Writes a file that only its owner can read. An old file of this name is only replaced when the new one is complete.</summary>
@@ -41,7 +41,7 @@ public static class Files
         return new FileStream(file, options);
     }
 
-    /// <summary>Replaces a file by a complete new one. On Windows it tries for a second, because a virus scanner may have the old file open.</summary>
+    /// <summary>Replaces a file by a complete new one. On Windows, tries again for up to one second if a virus scanner has the old file open.</summary>
     /// <param name="isQuick">True to return before the disk has stored the change.</param>
     public static void Replace(string complete, string file, bool isQuick = false)
     {
@@ -59,8 +59,8 @@ public static class Files
             }
     }
 
-    /// <summary>Copies a file to "FILE.unread1", or to the next free number, before the file is replaced. Renames it if it is a folder.</summary>
-    /// <param name="isMoved">True to rename the file instead of copying it. This also works if the program may not read the file.</param>
+    /// <summary>Saves a copy of a file as "FILE.unread1", or with the next free number, before the file is replaced. A folder is renamed instead.</summary>
+    /// <param name="isMoved">True to rename the file instead of copying it. This also works for a file that the game cannot read.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {
         int number = 1;
@@ -153,7 +153,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // This operating system has no "libc". It stores the change some seconds later by itself.
+            // This operating system has no "libc". It stores the new file name some seconds later by itself.
         }
     }
 
@@ -169,7 +169,7 @@ public static class Files
     /// <summary>Whether the disk or a missing permission caused the error, and not a fault of the program.</summary>
     public static bool IsFailure(Exception failure) => failure is IOException or UnauthorizedAccessException;
 
-    /// <summary>Deletes an unfinished file. If that fails, it is only logged.</summary>
+    /// <summary>Deletes an unfinished file. Logs an error if that fails, but does not throw.</summary>
     public static void Discard(string file)
     {
         try

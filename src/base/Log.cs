@@ -1,5 +1,5 @@
-// Everything that the program logs. Info and Error also add to a history and call a hook. InfoSafe and ErrorSafe do
-// neither, so every thread can use them.
+// Writes lines to the log. Info and Error also add them to a history and call OnInfo or OnError. Outside the game's thread,
+// use InfoSafe and ErrorSafe, which do neither.
 using System.Globalization;
 using System.Text;
 
@@ -13,7 +13,7 @@ public static class Log
     /// <summary>Shown in every line of the log.</summary>
     public static int frameCount, tickCount;
 
-    // One per thread, so that tests can run in parallel: each test runs its game on one thread.
+    // Each thread has its own history and handlers, because tests run several games at the same time, each on its own thread.
     [ThreadStatic] static StringBuilder? _history;
     [ThreadStatic] public static Action<string>? OnInfo;
     [ThreadStatic] public static Action<string>? OnError;
@@ -67,7 +67,7 @@ public static class Log
         }
         catch (IOException)
         {
-            // The terminal is closed, or the disk full. The game goes on.
+            // The terminal is closed, or the disk is full. The game goes on.
         }
     }
 

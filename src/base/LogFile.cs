@@ -3,10 +3,10 @@ using Korvel.Util;
 
 namespace Korvel.Logs;
 
-/// <summary>Writes everything that is logged to a file in the player's folder. The terminal shows only errors.</summary>
+/// <summary>Writes the whole log to a file in the player's folder. The terminal shows only errors.</summary>
 public sealed class LogFile : IDisposable
 {
-    /// <summary>The largest size of the file in bytes. After that no more lines are written, because the first errors explain the most.</summary>
+    /// <summary>The largest size of the file in bytes. A full file gets no more lines, because the first errors explain the most.</summary>
     const long Longest = 4 << 20;
 
     readonly Lock _lock = new();
@@ -22,7 +22,7 @@ public sealed class LogFile : IDisposable
             if (!OperatingSystem.IsWindows())
             {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-                options.Share = FileShare.None;     // with "Read", a second process could write over these lines; other programs can read them anyway
+                options.Share = FileShare.None;     // so that a second running game cannot open the file; other programs can still read it
             }
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);
@@ -62,7 +62,7 @@ public sealed class LogFile : IDisposable
             }
             catch (Exception failure) when (failure is IOException or ObjectDisposedException)
             {
-                // The disk is full. The game goes on.
+                // The disk is full, or the file is already closed. The game goes on.
             }
     }
 }

@@ -1,5 +1,6 @@
 // Unpacks LZ4 data. Records and compiled scripts can be packed in this format: stretches of plain bytes, each followed by the
-// position and length of earlier bytes to repeat. Decoding can stop anywhere, when the caller's buffer is full.
+// position and length of earlier bytes to repeat. The decoder stops when the caller's buffer is full, and goes on from there at
+// the next call.
 using System.Buffers.Binary;
 
 namespace Korvel.Lz4;
@@ -63,7 +64,7 @@ public sealed class Lz4DecoderStream : Stream
         return Read(buffer.AsSpan(offset, count));
     }
 
-    /// <summary>Fills the buffer and returns the number of bytes. There are fewer only if the input has ended.</summary>
+    /// <summary>Returns the number of bytes written to the buffer. The buffer is always filled, except at the end of the input.</summary>
     public override int Read(Span<byte> buffer)
     {
         if (input == null)

@@ -1,4 +1,4 @@
-// Reads the first bytes of a MessagePack value, which say what it is and how long. Records, saved games and compiled
+// Reads the first bytes of a MessagePack value, which say its type and its length. Records, saved games and compiled
 // scripts are all in this format.
 using System.Buffers.Binary;
 
@@ -21,13 +21,13 @@ public enum MessageKind : byte
     Array,
     /// <summary><see cref="MessageHead.Length"/> is the number of pairs that follow, each a key and a value.</summary>
     Map,
-    /// <summary>Bytes of a type that the program defines. <see cref="MessageHead.Number"/> is the number of this type.</summary>
+    /// <summary>Bytes of a type that MessagePack does not define. <see cref="MessageHead.Number"/> identifies this type.</summary>
     Extension,
 }
 
 /// <param name="Size">Length of the head in bytes. Numbers, booleans and nil have only a head.</param>
 /// <param name="Length">The number of bytes, elements or pairs that follow; see <see cref="MessageKind"/>.</param>
-/// <param name="Number">An integer, 0 or 1 for a boolean, or the bits of a floating-point number.</param>
+/// <param name="Number">The value of an integer, the bits of a floating-point number, or 1 for true.</param>
 public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)
 {
     public bool IsNumber => Kind is >= MessageKind.Integer and <= MessageKind.Double;
@@ -40,7 +40,7 @@ public readonly record struct MessageHead(MessageKind Kind, int Size, uint Lengt
         _ => Number,
     };
 
-    /// <summary>Reads the head of a value. Returns false if the bytes end within it, or if no value begins like this.</summary>
+    /// <summary>Reads the head of a value. Returns false if the head is incomplete or invalid.</summary>
     public static bool TryRead(ReadOnlySpan<byte> source, out MessageHead head)
     {
         head = default;

@@ -1,6 +1,6 @@
 namespace Korvel.Util;
 
-/// <summary>A text in the preferences. It is read only once, and written only if it changes.</summary>
+/// <summary>A text in the preferences. It is read once, and written when it changes.</summary>
 public sealed class PrefString(string key, string defaultValue)
 {
     string _lastKnownValue = "";

@@ -36,7 +36,7 @@ public sealed class Storage
         set => _current = value;
     }
 
-    /// <summary>The path of the folder, without a slash at the end. The folder may be missing, if it could not be created.</summary>
+    /// <summary>The path of the player's folder, without a slash at the end.</summary>
     public string Root { get; }
 
     /// <summary>The folder of saved games. If it disappears while the game runs, it is not created again: see <see cref="CheckThatItIsThere"/>.</summary>
@@ -49,7 +49,7 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>True if another process of the game uses the folder. This process must not write to it then.</summary>
+    /// <summary>True if another running game uses the player's folder. Then this game must not write to it.</summary>
     public bool IsTaken { get; private set; }
 
     /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
@@ -92,7 +92,7 @@ public sealed class Storage
         _idIsKept = true;
     }
 
-    /// <summary>True if the folder of saved games has disappeared since this program has used it.</summary>
+    /// <summary>True if the folder of saved games disappeared while the game was running.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
     /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another process uses it by now.</summary>
@@ -100,7 +100,7 @@ public sealed class Storage
     {
         if (HasGone)
         {
-            // Probably the disk was unplugged. Do not create the folder again: its files would be hidden when the disk is back.
+            // Probably the disk was unplugged. Do not create a new folder: saved games in it would disappear when the disk is back.
             _hasLostClaim |= _claim != null;
             Release();
             throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");
@@ -110,7 +110,7 @@ public sealed class Storage
         _hasLostClaim = false;
     }
 
-    /// <summary>Reserves the folder for this process. Returns false if another process has reserved it; you can try again later.</summary>
+    /// <summary>Reserves the player's folder for this process. Returns false if another process has reserved it; you can try again later.</summary>
     public bool TryClaim()
     {
         if (_claim != null)
@@ -123,7 +123,7 @@ public sealed class Storage
             // The folder is reserved as long as this file is open. If the program crashes, the operating system closes the file.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
-                Preferences.Read();         // the process that used the folder may have changed them
+                Preferences.Read();         // another process used the folder until now, and may have changed the preferences
             IsTaken = false;
         }
         catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())
@@ -143,7 +143,7 @@ public sealed class Storage
         _claim = null;
     }
 
-    /// <summary>Returns the saved id, or null if there is none or if it is damaged.</summary>
+    /// <summary>Reads the installation id from its file. Returns null if the file is missing, damaged or locked.</summary>
     string? ReadId()
     {
         try
@@ -189,7 +189,7 @@ public sealed class Storage
     }
 }
 
-/// <summary>Settings and other small values, stored by name. The host calls Flush when the program pauses, loses the focus or ends.</summary>
+/// <summary>Settings and other small values, stored by name. The engine writes changes to the disk when the game loses the focus, pauses or ends.</summary>
 public sealed class Preferences
 {
     readonly string _file;
