@@ -101,7 +101,7 @@ public sealed class Configs
         return list;
     }
 
-    /// <summary>Returns all records of this class and its derived classes, in the order of the bundle.</summary>
+    /// <summary>Returns all records of a class and its derived classes, in the order of the bundle.</summary>
     public IEnumerable<T> All<T>() where T : BaseMetaStruct =>
         data.Where(static entry => entry.class_type is { } type && type.IsAssignableTo(typeof(T))).Select(entry => Get<T>(entry.id));
 
@@ -151,7 +151,7 @@ public sealed class Configs
             if (ids.ContainsKey(id))
                 return $"Duplicate id: {id}({strid}) 1";
             if (strid != 0 && strids.ContainsKey(strid))
-                return $"Duplicate id: {id}({strid}) 2";        // 1: same id, 2: same name
+                return $"Duplicate id: {id}({strid}) 2";        // the last digit: 1 if the id exists twice, 2 if the name does
             return null;
         }
     }

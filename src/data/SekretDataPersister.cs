@@ -135,7 +135,7 @@ public static class SekretDataPersister
         }
     }
 
-    /// <summary>Whether the checksum behind the record is right. Old saved games have none, only the zeros that fill the last block.</summary>
+    /// <summary>Whether the checksum after the record is correct. Also true for old saved games, which have only zeros there.</summary>
     static bool IsSound(ReadOnlySpan<byte> record, ReadOnlySpan<byte> rest)
     {
         bool hasChecksum = rest.ContainsAnyExcept((byte)0);

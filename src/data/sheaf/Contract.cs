@@ -127,7 +127,7 @@ public interface IDataWriter
     void PopStruct();
 }
 
-/// <summary>Reads values. The calls have the same order as in <see cref="IDataWriter"/>.</summary>
+/// <summary>Reads one value after the other: call Advance, then a getter. For a list or a record, call Push, read its entries, then call Pop.</summary>
 public interface IDataReader
 {
     void Configure(MetaSyncOpts opts);
@@ -149,7 +149,7 @@ public interface IDataReader
     void PushStruct();
     void PopStruct();
 
-    /// <summary>Number of bytes that are still to be read. A list that claims to have more elements than this is damaged.</summary>
+    /// <summary>Number of bytes that are still to be read. A list cannot have more elements than this, because each takes at least one byte.</summary>
     int BytesLeft { get; }
 
     TypeIO Advance(Key k) => TryAdvance(k, out var kind, out var missing) ? kind : throw new MetaException(missing);

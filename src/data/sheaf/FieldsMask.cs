@@ -75,7 +75,7 @@ public struct FieldsMask
     }
 }
 
-/// <summary>Decides for each field of a record whether it is read or written. Call GetNextOpts once for each field, in the order of the fields.</summary>
+/// <summary>Decides which fields of a record are skipped because they have not changed. Call GetNextOpts for each field, in the order of the fields.</summary>
 public struct BitfieldsContext(MetaSyncContext ctx, FieldsMask fields_mask)
 {
     int curr_field_idx = -1;

@@ -113,7 +113,7 @@ public static class MetaIO
         else if (BeginRead(ctx, key, opts)) ctx.reader!.GetDouble(out v);
     }
 
-    /// <summary>Stores an enumeration as a number, even if no member has this number.</summary>
+    /// <summary>Reads or writes an enumeration as a number. Accepts numbers that belong to no member.</summary>
     public static void SyncEnum<E>(in MetaSyncContext ctx, ref E v, Key key, MetaSyncFieldOpts opts) where E : unmanaged, Enum =>
         Sync(ctx, ref Unsafe.As<E, int>(ref v), key, opts);
 
@@ -195,7 +195,7 @@ public static class MetaIO
         EndList(ctx, count);
     }
 
-    /// <summary>Reads or writes a list whose records can have derived classes. Each record is stored with its class id.</summary>
+    /// <summary>Reads or writes a list whose records can have different classes. Each record is stored with its class id.</summary>
     public static void SyncGeneric<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts) where M : BaseMetaStruct, new()
     {
         int count = BeginList(ctx, ref v, key, opts);

@@ -9,7 +9,7 @@ namespace sheaf;
 
 public sealed class MsgPackDataReader : IDataReader
 {
-    /// <summary>Limit for records and lists inside each other. Real data have only a few levels, but damaged data could have any number.</summary>
+    /// <summary>Limit for the depth of nested records and lists. Without it, damaged data could cause a stack overflow.</summary>
     const int Deepest = 64;
 
     struct ContainerInfo
@@ -19,7 +19,7 @@ public sealed class MsgPackDataReader : IDataReader
         public Dictionary<string, int>? key2voffset;
     }
 
-    // The data are the part of this array from _begin to _end. All positions are indices of the array.
+    // The data begin at _begin in this array and end before _end. The next byte to read is at _at.
     byte[] _bytes = [];
     int _begin, _end, _at;
 

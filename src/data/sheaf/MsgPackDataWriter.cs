@@ -1,5 +1,6 @@
-// Writes records as MessagePack, which can encode the same number or text in several ways. Keep the encodings of this class, so
-// that the bytes of saved games stay the same. Throws if a list or record gets more or fewer entries than announced.
+// Writes records as MessagePack, which can encode the same number or text in several ways. Do not change the encodings that
+// are used here, so that the bytes of saved games stay the same. Throws if a list or record gets more or fewer entries than
+// announced.
 using System.Buffers.Binary;
 using System.Text;
 
@@ -22,7 +23,7 @@ public sealed class MsgPackDataWriter : IDataWriter
 
     public ReadOnlySpan<byte> Written => _bytes.AsSpan(0, Length);
 
-    /// <summary>Discards what was written. After that, exactly one value can be written, usually a record.</summary>
+    /// <summary>Discards what was written. A writer takes only one value, usually a record with all its fields.</summary>
     public void Reset()
     {
         Length = 0;

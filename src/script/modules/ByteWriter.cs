@@ -16,7 +16,7 @@ public sealed class ByteWriter
 
     public void Add(ReadOnlySpan<byte> bytes) => bytes.CopyTo(Room(bytes.Length));
 
-    /// <summary>Writes a number with the given count of bytes, the lowest one first.</summary>
+    /// <summary>Writes a number, the lowest byte first.</summary>
     public void Number(long value, int bytes)
     {
         var room = Room(bytes);

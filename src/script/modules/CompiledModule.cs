@@ -1,4 +1,4 @@
-// A compiled module of scripts: its symbols, code and constants, and the source lines from which the code was made.
+// A compiled module of scripts: its symbols, code and constants, and the line numbers for error messages.
 using System.Text;
 using quill.marshall;
 
@@ -19,7 +19,7 @@ public sealed class Module
 
     public VarIndexer gvars { get; } = new();
 
-    /// <summary>Gives each native function its number. All modules with the same type table share this object.</summary>
+    /// <summary>Gives each native function a number, which is the same in all modules.</summary>
     public NativeFuncIndexer nfuncs { get; }
 
     public int local_gvars_mark { get; set; } = -1;
@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // The symbols to which itype and inamed refer. They are kept here, so that each is searched only once.
+    // The symbols to which itype and inamed refer. They are looked up at the first use, and then kept.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;
@@ -73,7 +73,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
     };
 }
 
-/// <summary>Finds the source line for a position in the code. Positions have to be added in ascending order.</summary>
+/// <summary>Finds the line of a script for a position in its compiled code. Positions have to be added in ascending order.</summary>
 public sealed class Ip2SrcLine
 {
     public List<int> ips { get; } = [];

@@ -1,5 +1,5 @@
-// Reads and writes the symbols of compiled modules as MessagePack. The method Sync of a symbol does both, so the two can never
-// differ. If a field can hold symbols of several classes, the class id is stored first.
+// Reads and writes the symbols of compiled modules as MessagePack. The method Sync of a symbol does both, so that the order of
+// the fields is always the same. If a field can hold symbols of several classes, the class id is stored first.
 using System.Text;
 using Korvel;
 
@@ -153,7 +153,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
 
     readonly Stack<StructPos> structs_pos = new();
 
-    /// <summary>The first byte of the last value, for error messages.</summary>
+    /// <summary>The first byte of the value that was read last, for error messages.</summary>
     byte _first;
 
     public int Position { get; set; }
@@ -182,7 +182,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         return Body(head);
     }
 
-    /// <summary>Enters a container. Returns the number of its elements, or -1 if it is unknown.</summary>
+    /// <summary>Begins to read a list or an object. Returns the number of its elements, or -1 if it is unknown.</summary>
     public int BeginContainer()
     {
         CheckSpace();
@@ -199,7 +199,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         return count;
     }
 
-    /// <summary>Leaves a container. Skips the elements that were not read, because a newer compiler may have added some.</summary>
+    /// <summary>Ends a list or an object. Skips the elements that were not read, because a newer compiler may have added some.</summary>
     public void EndContainer()
     {
         var container = structs_pos.Pop();

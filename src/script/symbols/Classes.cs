@@ -139,7 +139,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             }
     }
 
-    /// <summary>Fills the member list, base classes first. Creates new symbols for virtual methods, so an override does not change the base class.</summary>
+    /// <summary>Fills the member list, base classes first. Each class needs its own symbols for virtual methods, because these contain its overrides.</summary>
     static void SetupMembers(SymbolsStorage all, ClassSymbol current)
     {
         if (current.super_class is { } super)

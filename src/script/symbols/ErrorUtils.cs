@@ -22,11 +22,11 @@ public static class ErrorUtils
         return $"{file}@({range.start.line},{range.start.column}) : {message}";
     }
 
-    /// <summary>Returns a message without a position, because a native symbol has none.</summary>
+    /// <summary>Returns a message for an error whose position in the source is unknown.</summary>
     public static string MakeMessage(Symbol? symbol, string message) => MakeMessage("", default, message);
 }
 
-/// <summary>An error in the declarations, for example a name that exists twice.</summary>
+/// <summary>An error in a declaration, for example a name that already exists.</summary>
 public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUtils.MakeMessage(symbol, text))
 {
     public Symbol? symbol { get; } = symbol;

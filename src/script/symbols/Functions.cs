@@ -32,7 +32,7 @@ public readonly record struct FuncArgsInfo(uint bits)
     public bool IsDefaultArgUsed(int index) => (bits >> index + 6 & 1) != 0;
 }
 
-/// <summary>The type of a function: its arguments, its result, and whether it can wait.</summary>
+/// <summary>The type of a function: its arguments, its result, and whether a call can take several frames.</summary>
 public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
 {
     public const uint CLASS_ID = 14;
@@ -60,7 +60,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>Whether this function can be used where the other one is expected. A function that cannot wait may replace one that can.</summary>
+    /// <summary>Whether a function of this type can replace one of type o. If functions of type o always return at once, this one must, too.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)
@@ -236,7 +236,7 @@ public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature(
     internal CompiledModule? _module;
     public int local_vars_num, default_args_num;
 
-    /// <summary>The address where the code of the function begins, or -1 if it is not known yet.</summary>
+    /// <summary>The position in the module's code where this function begins, or -1 before it is compiled.</summary>
     public int ip_addr = -1;
 
     public override uint ClassId() => CLASS_ID;

@@ -1,5 +1,5 @@
 // Everything that has a name in scripts is a symbol: a class, a function, a variable. Scopes, such as namespaces and classes,
-// contain symbols. The symbols of the game are created in C#, those of scripts are read from compiled modules.
+// contain symbols. Native symbols are created in C#, those of scripts are read from compiled modules.
 using quill.marshall;
 
 namespace quill;
@@ -41,7 +41,7 @@ public interface IInstanceType : IType, IScope
     IReadOnlyList<IInstanceType> GetAllRelatedTypesSet();
 }
 
-/// <summary>A symbol that has a number in its scope. The number is -1 until the symbol is added to a scope.</summary>
+/// <summary>A symbol that knows its position in a list, such as the members of a class. The position is -1 until the symbol is added to a list.</summary>
 public interface IScopeIndexed
 {
     int scope_idx { get; set; }
@@ -58,7 +58,6 @@ public interface INativeType
     Type? GetNativeType();
 }
 
-/// <summary>The place where a native symbol was declared.</summary>
 public sealed record Origin(string native_file_path, int native_line);
 
 public abstract class Symbol(Origin? origin, string name) : INamed, IMarshallableGeneric
@@ -94,7 +93,7 @@ public sealed class SymbolsStorage(IScope scope) : IMarshallable
 
     public int IndexOf(string name) => name2idx.GetValueOrDefault(name, -1);
 
-    /// <summary>Adds a symbol. A symbol that already has a scope or a number keeps them.</summary>
+    /// <summary>Adds a symbol and sets its scope and its position, unless they are already set.</summary>
     public void Add(Symbol s)
     {
         if (Contains(s.name))
