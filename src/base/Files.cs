@@ -89,7 +89,7 @@ public static class Files
         }
     }
 
-    /// <summary>Whether the length of a file is 0. This includes pipes and devices: do not open such a file, because reading it can freeze the game.</summary>
+    /// <summary>Whether the length of a file is 0. Also true for pipes and devices. Do not open such a file: reading it can freeze the game.</summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes a file of length 0, which may be a pipe. Call this before appending: writing to a pipe can freeze the game.</summary>
+    /// <summary>Deletes a file of length 0, which may be a pipe. Call this before appending to a file: writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))

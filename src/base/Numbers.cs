@@ -1,4 +1,4 @@
-// Converts the numbers of scripts, which are all doubles, to the integers of the program.
+// Converts the numbers of scripts, which are all doubles, to the integer types of C#.
 using System.Globalization;
 
 namespace Korvel;

@@ -95,7 +95,7 @@ public sealed class Storage
     /// <summary>True if the folder of saved games disappeared while the game was running.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
-    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another process uses it by now.</summary>
+    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another running game uses it.</summary>
     public void CheckThatItIsThere()
     {
         if (HasGone)

@@ -86,7 +86,7 @@ public sealed class Ip2SrcLine
         lines.Add(line);
     }
 
-    /// <summary>Returns the source line of the code at a position, or 0 if it is unknown.</summary>
+    /// <summary>Returns the line number, or 0 if it is unknown.</summary>
     public int TryMap(int ip)
     {
         int index = ips.BinarySearch(ip);
