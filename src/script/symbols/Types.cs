@@ -96,7 +96,7 @@ public sealed class Types : INamedResolver
 
     public Dictionary<string, Module> modules { get; } = [];
 
-    /// <summary>Data that the native functions keep for this type table. The interpreter does not use them.</summary>
+    /// <summary>A place where native functions can store data. The interpreter does not use it.</summary>
     public object? Bindings { get; set; }
 
     public void RegisterModule(Module module) => modules.Add(module.name, module);
@@ -113,7 +113,7 @@ public sealed class Types : INamedResolver
         return false;
     }
 
-    /// <summary>Whether a type equals the other one, derives from it or implements it.</summary>
+    /// <summary>Whether "type" equals "dest_type", derives from it or implements it.</summary>
     public static bool Is(IType? type, IType? dest_type)
     {
         if (type == null || dest_type == null)

@@ -1,5 +1,4 @@
-// A stack that never grows, for operands, variables and calls. It is large enough for all compiled code. If it does overflow,
-// the bounds of the array raise an exception.
+// A stack of fixed size, for operands, variables and calls. If it overflows, Push throws an IndexOutOfRangeException.
 using System.Diagnostics.CodeAnalysis;
 using System.Runtime.CompilerServices;
 

@@ -2,10 +2,10 @@ using System.Text;
 
 namespace quill;
 
-/// <summary>A text to which a script appends again and again, for example in a loop. Its parts are only joined when the text is read.</summary>
+/// <summary>A text to which a script appends again and again, for example in a loop. The parts are joined when the text is read.</summary>
 sealed class GrowingText(string start, string? more)
 {
-    /// <summary>Minimum length in characters. Shorter texts are joined at once, without this class.</summary>
+    /// <summary>Minimum length in characters. Shorter texts are joined at once.</summary>
     public const int ShortestLength = 256;
 
     StringBuilder? _all;

@@ -183,7 +183,7 @@ public sealed class Val
     /// <summary>Adds a reference to the list, map or function in this value, but not to the value itself.</summary>
     public void RetainPayload() => _refc?.Retain();
 
-    /// <summary>Copies the content of another value without counting references.</summary>
+    /// <summary>Copies the content of another value, but adds no reference to the list, map or function in it.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public void ValueCopyFrom(Val source)
     {
@@ -208,7 +208,7 @@ public sealed class Val
         return clone;
     }
 
-    /// <summary>Replaces the content. Everything that refers to this value sees the change.</summary>
+    /// <summary>Copies the content of another value, and adds references to the list, map or function in it.</summary>
     public void TakeContent(Val source)
     {
         for (int i = _refs; i > 0 && source._refc != null; i--)

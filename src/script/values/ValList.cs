@@ -1,9 +1,6 @@
 namespace quill;
 
-/// <summary>
-/// A list of values: a script array, the fields of a script object, or the arguments of an event. Add makes a copy of the value. Reading
-/// returns the element itself.
-/// </summary>
+/// <summary>A script array, the fields of a script object, or the arguments of an event. Add copies the value. Reading does not copy it.</summary>
 public sealed class ValList : ValRefcounted
 {
     readonly List<Val> lst = [];
@@ -69,7 +66,7 @@ public sealed class ValList : ValRefcounted
         lst.Clear();
     }
 
-    /// <summary>Finds this value object. Another one with the same content does not count.</summary>
+    /// <summary>Searches for the same Val object, not for an equal value.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
     protected internal override void Del()

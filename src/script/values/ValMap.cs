@@ -1,9 +1,9 @@
 namespace quill;
 
-/// <summary>A map of a script. It contains copies of its keys and values.</summary>
+/// <summary>A map of a script. Keys and values are copied when they are added.</summary>
 public sealed class ValMap : ValRefcounted
 {
-    /// <summary>Makes the dictionary compare keys by their content.</summary>
+    /// <summary>A key of the map. Keys are equal if their contents are equal.</summary>
     readonly struct Key(Val val) : IEquatable<Key>
     {
         public readonly Val Val = val;
