@@ -1,5 +1,5 @@
-// The blocks "paral", "paral_all" and "defer". Each branch of the first two runs with its own ExecState. Loops and conditions are
-// not here, because the compiler turns them into jumps.
+// The blocks "paral", "paral_all" and "defer". Each parallel branch has its own ExecState. Loops and conditions are not here,
+// because the compiler turns them into jumps.
 using System.Runtime.ExceptionServices;
 
 namespace quill;
@@ -9,10 +9,10 @@ public enum BlockType : byte
     FUNC = 0, SEQ = 1, DEFER = 2, PARAL = 3, PARAL_ALL = 4, IF = 7, WHILE = 8, FOR = 9, DOWHILE = 10,
 }
 
-/// <summary>The code after "defer". It runs when its scope is left for any reason. It cannot wait.</summary>
+/// <summary>The code after "defer". It runs when the function or block around it ends for any reason. It cannot wait.</summary>
 public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
 {
-    /// <summary>Runs all deferred code, the last "defer" first. An error does not prevent the others from running; it is thrown at the end.</summary>
+    /// <summary>Runs all "defer" blocks, the last one first, even if one of them fails. Then throws the first error.</summary>
     public static void ExitScope(List<DeferBlock>? defers, VM.ExecState exec)
     {
         Exception? failure = null;

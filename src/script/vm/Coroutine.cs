@@ -1,5 +1,5 @@
-// A script waits for coroutines. Native functions return one if they need more than one frame, and blocks such as "paral" are
-// coroutines, too. They are reused: Cleanup is called each time one is no longer needed, finished or not.
+// A coroutine is something for which a script waits: a native function that needs several frames, or a block such as "paral".
+// Coroutines are reused, so Cleanup is called each time a coroutine has finished or is cancelled.
 namespace quill;
 
 public abstract class Coroutine
@@ -18,10 +18,7 @@ public interface IDeferSupport
     void RegisterDefer(DeferBlock block);
 }
 
-/// <summary>
-/// Keeps unused coroutines for reuse. Each VM has its own pool, because unused coroutines still refer to their game. A static pool would
-/// keep the game in memory after its end.
-/// </summary>
+/// <summary>Keeps unused coroutines for reuse. Each VM has its own pool: in a shared one, coroutines could keep finished games in memory.</summary>
 public sealed class CoroutinePool
 {
     static int _classes;
@@ -82,7 +79,7 @@ public sealed class CoroutinePool
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
     }
 
-    /// <summary>Like the other Del, but puts an exception into "failure" instead of throwing it, so that the caller can continue to clean up.</summary>
+    /// <summary>Releases a coroutine. Puts an exception into "failure" instead of throwing it, so that the caller can continue to clean up.</summary>
     internal static void Del(VM.Frame frame, VM.ExecState exec, Coroutine coroutine, ref Exception? failure)
     {
         var vm = frame.vm;

@@ -1,4 +1,4 @@
-// Finds the instructions that can be reached, and the places to which jumps lead. Knows the length of each instruction.
+// Finds the instructions that can be reached, and the addresses to which jumps lead.
 namespace quill;
 
 sealed partial class Decoder
@@ -53,10 +53,7 @@ sealed partial class Decoder
         }
     }
 
-    /// <summary>
-    /// Returns the address to which a jump of "&amp;&amp;" or "||" finally leads. Often it leads to another jump with the same condition, which can
-    /// then be skipped. Returns null if the code also uses the value of the condition.
-    /// </summary>
+    /// <summary>Returns the address at the end of a chain of "&amp;&amp;" or "||" jumps, or null if the code also needs the condition's value.</summary>
     int? ShortCut(int ip)
     {
         int next = Next(ip);

@@ -1,6 +1,5 @@
-// Turns the bytes of compiled code into steps (see Steps.cs). It goes through all instructions that can be reached. Operands
-// are first only noted in a list. Usually the next instruction takes them from there, so nothing has to be pushed. Flush pushes the
-// noted operands when a step needs them on the stack.
+// Turns the bytes of compiled code into steps (see Steps.cs). Operands are collected in a list, and the next instruction
+// usually takes them from there. If a step needs its operands on the stack, Flush adds steps that push them.
 namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
@@ -21,7 +20,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The index of the step that has just calculated the last operand, or -1. An assignment changes this step instead of adding one.</summary>
+    /// <summary>The index of the step that has just calculated the last operand, or -1. If an assignment follows, the step writes to the variable.</summary>
     int _maker = -1;
 
     public void Decode(int start)
@@ -200,10 +199,7 @@ sealed partial class Decoder(Code code, int min, int max)
     /// <summary>Whether this "return" has exactly one value and is not inside a block such as "paral".</summary>
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
-    /// <summary>
-    /// Adds the first step of a function. Most functions begin with code that stores the arguments in variables. VM.Call skips this code and
-    /// stores the arguments itself, which is faster.
-    /// </summary>
+    /// <summary>Adds the first step of a function. From it, VM.Call knows which variables get the arguments, and can skip the code that stores them.</summary>
     void Begin(int ip)
     {
         int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
@@ -213,8 +209,8 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        // VM.Call reads from this step: the number of arguments (Info), their first variable (b), the address after the skipped code (Ip),
-        // and whether the function uses its last variable (a). That variable contains the FuncArgsInfo of the call.
+        // For VM.Call, Info is the number of arguments, b is the variable of the first one, and Ip is the address after the code that stores
+        // them. The last variable of the function contains the FuncArgsInfo of the call. If the function uses it, a is 1.
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
@@ -273,7 +269,7 @@ sealed partial class Decoder(Code code, int min, int max)
         Operand b = Take(), a = Take();
         if (a.Source == OperandSource.Number && b.Source == OperandSource.Number)
         {
-            // A step has room for only one constant, so the other one goes into a scratch slot.
+            // A step has room for only one constant, so the first of these two goes into VM.scratch.
             int slot = _operands.Count;
             Add(new() { Operation = Operation.Store, A = OperandSource.Number, Number = a.Number, Destination = Destination.Scratch, Slot = slot });
             a = new(OperandSource.Scratch, slot, 0, a.Type);
@@ -351,7 +347,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
-    /// <summary>Adds a step that reads a field or an element. For speed, a short calculation such as "a * b.c" does not push "a" to the stack.</summary>
+    /// <summary>Adds a step that reads a field or an element. In a short calculation such as "a * b.c", "a" need not be pushed to the stack.</summary>
     void Find(Step step, int next)
     {
         bool hasOneBefore = _operands is [{ Source: not OperandSource.Scratch }];

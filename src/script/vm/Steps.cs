@@ -29,10 +29,10 @@ enum Operation : byte
     Unknown, OutOfCode,
 }
 
-/// <summary>The place from which a step takes an operand. "Scratch" contains the intermediate results of a calculation.</summary>
+/// <summary>Where a step gets an operand from. Scratch means VM.scratch, the intermediate results of a calculation.</summary>
 enum OperandSource : byte { Number, Local, Scratch, Global, Stack }
 
-/// <summary>What a step does with its result: it stores it in one of these places, or uses it as the condition of a jump.</summary>
+/// <summary>Where a step stores its result. With JumpIfNot and JumpIf, the result is the condition of a jump instead.</summary>
 enum Destination : byte { Scratch, Local, Global, JumpIfNot, JumpIf, Stack, Caller }
 
 enum NumberType : byte { Int, Float, Bool }

@@ -32,7 +32,7 @@ public sealed partial class VM
     /// <summary>Keys of Exception.Data: the calls that led to an error, and the errors that happened during the clean-up after it.</summary>
     const string Calls = "script", CleanUp = "clean-up";
 
-    /// <summary>Notes the script calls that led to an error. Always returns true, so that the "when" of a "catch" can call it before any clean-up.</summary>
+    /// <summary>Adds the list of script calls to an error. Always returns true, so that a "catch" can call it in its "when", before any clean-up.</summary>
     internal bool Locate(Exception failure)
     {
         try
@@ -41,7 +41,7 @@ public sealed partial class VM
         }
         catch (Exception)
         {
-            // An error in the stack trace must not hide the original error.
+            // An error in GetCalls must not hide the original error.
         }
         return true;
     }

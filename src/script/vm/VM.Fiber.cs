@@ -23,7 +23,7 @@ public sealed partial class VM
         /// <summary>The state of the code around this block, or null if this is the state of a whole fiber.</summary>
         internal ExecState? outer;
 
-        /// <summary>How many of these states are running inside each other, including this one.</summary>
+        /// <summary>The nesting depth: 1 for a script, 2 for a block in it or for another script that it runs, and so on.</summary>
         internal int depth;
 
         /// <summary>Cancels what the code is waiting for, then ends its calls, the innermost first.</summary>
@@ -42,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // the number of regions is limited, and the deferred code of the other calls needs some, too
+                    regions.Dec();          // makes room for the regions of deferred code in the outer calls
             }
         }
     }
@@ -129,7 +129,7 @@ public sealed partial class VM
                 throw new Error(failure);
         }
 
-        /// <summary>Cancels what the fiber is waiting for, and runs the deferred code of all calls, the innermost first, even if some of it fails.</summary>
+        /// <summary>Ends all calls of the fiber, the innermost first. Runs all of their deferred code, even if some of it fails.</summary>
         internal void CleanUp(ref Exception? failure)
         {
             var outer = vm.running;
@@ -193,7 +193,7 @@ public sealed partial class VM
 
         internal void Init(Fiber fb, ValStack origin_stack, CompiledModule? module, Code code, int start_ip)
         {
-            // Comparing references is faster than writing them, and usually they are the same as before.
+            // Usually these fields already have the right values, and comparing references is faster than writing them.
             if (this.fb != fb)
                 this.fb = fb;
             if (this.origin_stack != origin_stack)
@@ -280,7 +280,7 @@ public sealed partial class VM
             return this;
         }
 
-        /// <summary>Creates the frame for a call of this function. Its first variables are the captured ones.</summary>
+        /// <summary>Creates the frame for a call of this function. The variables that the function has captured come first.</summary>
         internal Frame MakeFrame(VM vm, Frame origin, ValStack origin_stack)
         {
             var frame = Frame.New(vm);

@@ -1,5 +1,4 @@
-// Loads modules together with everything that they import. The global variables of a module get their first values after those
-// of its imports.
+// Loads modules together with their imports. The imports are initialized first.
 namespace quill;
 
 public sealed partial class VM
@@ -44,7 +43,7 @@ public sealed partial class VM
         ExecInit(module);
     }
 
-    /// <summary>Resets the global variables of a module to their first values.</summary>
+    /// <summary>Resets the global variables of a module to their initial values.</summary>
     public void Renew(CompiledModule module)
     {
         var nothing = Val.New(this);
@@ -105,7 +104,7 @@ public sealed partial class VM
     Namespace? FindModuleNamespace(string name) =>
         types.FindRegisteredModule(name)?.ns ?? compiled_mods.GetValueOrDefault(name)?.ns;
 
-    /// <summary>Connects a module with its imports. They share the value objects of the imported global variables.</summary>
+    /// <summary>Connects a module with its imports. Imported global variables are shared, not copied.</summary>
     void SetupModule(CompiledModule module)
     {
         foreach (string import in module.imports)
@@ -143,7 +142,7 @@ public sealed partial class VM
             throw new Exception("Func ip_addr is not set: " + function.GetFullPath());
     }
 
-    /// <summary>Sets the global variables of a module to their first values. The code for this has neither jumps nor calls.</summary>
+    /// <summary>Sets the global variables of a module to their initial values.</summary>
     void ExecInit(CompiledModule module)
     {
         if (module.initcode is not { Length: > 0 } code)

@@ -1,5 +1,5 @@
-// Steps that look something up: a field, an element of a list, an entry of a map. They push the result to the stack. If the
-// next step only calculates with it, they store just a number in "scratch" instead, which is faster.
+// Steps that read a field, an element of a list or an entry of a map. They push the result to the stack. If the next step needs
+// just a number, they store it in "scratch" instead, which is faster.
 namespace quill;
 
 public sealed partial class VM

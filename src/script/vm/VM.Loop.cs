@@ -7,7 +7,7 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>Intermediate numbers of a calculation. All scripts share them, because a calculation is finished before other code runs.</summary>
+    /// <summary>Intermediate results of a calculation. All scripts use the same array, because no calculation is interrupted by another.</summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 
     /// <summary>Runs code until it waits, fails or ends. Other code may be running when this is called, and continues afterwards.</summary>
@@ -257,7 +257,7 @@ public sealed partial class VM
 
                 case Operation.ReturnLocal:
                 {
-                    // The variable is not needed any more, so its value can be moved, unless deferred code uses it.
+                    // The function ends here, so the returned variable can be emptied, unless deferred code may still read it.
                     ref var variable = ref locals[step.a];
                     if (variable._refs == 1 && frame.Defers is not { Count: > 0 })
                     {

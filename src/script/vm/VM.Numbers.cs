@@ -6,12 +6,10 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>
-    /// Runs steps as long as they only calculate. Returns the index of the first step that does something else. Scripts spend most of their time
-    /// here, so the method is kept small: then the compiler can keep its variables in registers.
-    /// </summary>
+    /// <summary>Runs calculations, assignments and jumps. Returns the index of the first step that does something else.</summary>
     unsafe int RunNumbers(Step[] steps, int at, Val[] variables, double* scratch, Frame frame, ValStack stack)
     {
+        // Scripts spend most of their time here. Keep this method small, so that .NET can hold all variables in registers.
         ref var first = ref MemoryMarshal.GetArrayDataReference(steps);
         while (true)
         {
@@ -95,7 +93,7 @@ public sealed partial class VM
                     return at - 1;
             }
 
-            // Most comparisons decide about a jump, so this is checked first.
+            // Checked first, because most comparisons decide about a jump.
             if (step.Destination == Destination.JumpIfNot)
             {
                 if (!answer)
@@ -207,7 +205,7 @@ public sealed partial class VM
         _ => Val.NewBool(this, number == 1),
     };
 
-    /// <summary>Gives a variable the default of its type. A function that has captured the variable keeps the old value.</summary>
+    /// <summary>Sets a variable to the default value of its type. A function that has captured the variable keeps the old value.</summary>
     void Declare(ref Val slot, IType? type)
     {
         if (slot is { _refs: 1, _refc: null })

@@ -1,5 +1,5 @@
 // Instructions that run directly from their bytes. Each does so much work that turning it into a step would save hardly any time.
-// The code that sets the first values of global variables uses these methods, too.
+// The code that sets the initial values of global variables uses these methods, too.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 

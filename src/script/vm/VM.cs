@@ -1,5 +1,5 @@
-// The interpreter of Quill. A running script is a fiber. It only runs when its owner calls Tick, usually once per frame. The
-// objects for values, calls and fibers are reused, so running scripts allocate hardly any memory.
+// The interpreter of Quill. A running script is a fiber, which continues whenever C# code calls Tick, usually once per frame.
+// The objects for values, calls and fibers are reused, so running scripts allocate hardly any memory.
 namespace quill;
 
 /// <summary>The state of a running script or a coroutine.</summary>
@@ -13,16 +13,16 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>When a coroutine fails, the script stops at the address that is this many bytes before the end of the code.</summary>
+    /// <summary>After a coroutine has failed, the script's address is this many bytes before the end of the code.</summary>
     const int EXIT_OFFSET = 2;
 
-    /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
+    /// <summary>Limit for loop iterations and calls in one tick, to stop endless loops.</summary>
     const int MOST_TURNS = 100_000_000;
 
-    /// <summary>Limit for blocks and scripts that run inside each other. Each of them uses some of the program's own stack.</summary>
+    /// <summary>Limit for blocks and scripts that run inside each other. Without it, the stack of C# could overflow.</summary>
     const int MOST_STRANDS = 64;
 
-    /// <summary>Limit for nested calls. Deferred code may exceed it by the second number, because it has to run even if the limit was reached.</summary>
+    /// <summary>Limit for nested calls. Deferred code may exceed it by MOST_CALLS_OF_DEFERRED, because it always has to run.</summary>
     const int MOST_CALLS = 32, MOST_CALLS_OF_DEFERRED = 16;
 
     /// <summary>Code that only returns. A fiber needs it to run a native function, which has no script code.</summary>
@@ -46,7 +46,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Number of ticks that run inside each other. It is above 1 if a native function runs another script.</summary>
     int ticking;
 
-    /// <summary>How many loops and calls are still allowed in the current tick: see MOST_TURNS.</summary>
+    /// <summary>How many loop iterations and calls are still allowed in the current tick: see MOST_TURNS.</summary>
     int turns_left;
 
     /// <summary>The state of the code that is running now, or null.</summary>
@@ -71,7 +71,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>The null that all scripts share. Never change its content.</summary>
     public Val null_val { get; }
 
-    /// <summary>The shared null with a new reference, which the caller has to release.</summary>
+    /// <summary>Returns null_val and adds a reference to it, which the caller has to release.</summary>
     public Val Null
     {
         get
@@ -240,12 +240,12 @@ public sealed partial class VM : INamedResolver
     /// <summary>Removes a fiber from the list that FindFiber searches. The fiber continues to run.</summary>
     public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
-    /// <summary>Cleans up a fiber. Releases the owner's reference, unless Stop has already done so.</summary>
+    /// <summary>Cleans up a fiber. Releases the reference that Start has created, unless Stop has already done so.</summary>
     void End(Fiber fiber, ref Exception? failure)
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
-        // The deferred code has to run even if the script was stopped because of an endless loop.
+        // An endless loop may have used up all turns, but the deferred code needs some, too.
         int left = turns_left;
         turns_left = MOST_TURNS;
         fiber.CleanUp(ref failure);
