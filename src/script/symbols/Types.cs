@@ -89,7 +89,7 @@ public sealed class Types : INamedResolver
         RegisterModule(StandardModules.MakeStdIO(this));
     }
 
-    /// <summary>The root namespace. Everything that scripts can use from C# is in it.</summary>
+    /// <summary>The root namespace. Scripts can use everything in it without an import.</summary>
     public Namespace ns { get; }
 
     public NativeFuncIndexer nfunc_index { get; } = new();

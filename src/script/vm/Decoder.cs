@@ -20,7 +20,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The index of the step that has just calculated the last operand, or -1. If an assignment follows, the step writes to the variable.</summary>
+    /// <summary>The index of the step that has just calculated the last operand, or -1. If an assignment follows, this step itself sets the variable.</summary>
     int _maker = -1;
 
     public void Decode(int start)

@@ -20,7 +20,7 @@ public sealed partial class VM
         /// <summary>The stack that the running code uses for arguments and results.</summary>
         public ValStack stack = null!;
 
-        /// <summary>The state of the code around this block, or null if this is the state of a whole fiber.</summary>
+        /// <summary>If this is the state of a block, the state of the code around it. Null for a whole fiber.</summary>
         internal ExecState? outer;
 
         /// <summary>The nesting depth: 1 for a script, 2 for a block in it or for another script that it runs, and so on.</summary>
@@ -68,7 +68,7 @@ public sealed partial class VM
         /// <summary>The result of the last tick.</summary>
         public BHS Status => status;
 
-        /// <summary>The results of the fiber's first function. Read them before another fiber is started, which may reuse this object.</summary>
+        /// <summary>The results of the function that the fiber has run. Read them before another fiber is started, which may reuse this object.</summary>
         public FixedStack<Val> result { get; } = new(32);
 
         /// <summary>True if the fiber was stopped or has ended by itself.</summary>
