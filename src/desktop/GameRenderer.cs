@@ -45,7 +45,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Whether the last frame drew the world. During a pause, or while a window covers the menu, the world is not drawn.</summary>
     public bool HasDrawnWorld { get; private set; }
 
-    /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
+    /// <summary>Whether the player is still waiting for the menu. Other work is postponed as long as this is true.</summary>
     public static bool IsMenuAwaited
     {
         get
@@ -163,7 +163,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. Drawing takes long the first time, so the loading screen has to hide that.</summary>
+    /// <summary>Whether to draw the world even if a window covers it. The world's first frame takes long, so it is drawn behind the loading screen.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

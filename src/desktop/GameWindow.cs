@@ -15,7 +15,7 @@ public sealed class GameWindow : IDisposable
     /// <summary>Frames per second while the game starts. There are many, because each frame does one step of loading.</summary>
     const int StartRate = 250;
 
-    /// <summary>Frames per second while the player works in another window.</summary>
+    /// <summary>Frames per second while the player uses another program.</summary>
     const int CalmRate = 10;
 
     readonly Host _host;
@@ -108,7 +108,7 @@ public sealed class GameWindow : IDisposable
         if (!G.MainLoaderIsVisible)     // during loading, long frames do no harm, because nothing moves yet
             time = MathF.Min(time, LongestFrame);
         _clock.Restart();
-        Raylib.BeginDrawing();  // EndDrawing measures the length of the frame from here
+        Raylib.BeginDrawing();  // to limit the frame rate, EndDrawing measures the time since this call
         _host.Step(time);
         int wanted = FrameRate;
         if (wanted != _frameRate)

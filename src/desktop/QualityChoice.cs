@@ -1,5 +1,5 @@
-// Applies the graphics quality that the player has chosen. If he has not chosen one, the game
-// measures at each start how fast this computer draws, as soon as there is a place to draw.
+// Applies the graphics quality that the player has chosen. If he has not chosen one, the game measures
+// at each start how fast this computer draws, as soon as a 3D scene is visible.
 using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -9,7 +9,7 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    /// <summary>Frames that are drawn to measure one level of quality. Only the fastest frame counts, because other work may slow down some frames.</summary>
+    /// <summary>Frames that are drawn to measure how fast a quality is. Only the fastest frame counts, because other programs may slow down the rest.</summary>
     const int MeasuredFrames = 4;
 
     /// <summary>Frames after which the resolution is reduced, if even the fastest of them took too long.</summary>
@@ -74,7 +74,7 @@ static unsafe class QualityChoice
         return Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
     }
 
-    /// <summary>Chooses the quality when the first place is visible, and then adjusts the resolution. Must be called after each frame.</summary>
+    /// <summary>Chooses a quality if the player has not, and adjusts the resolution of the lowest quality. Must be called after each frame.</summary>
     /// <param name="begun">The time at which drawing the frame began, from <see cref="Stopwatch.GetTimestamp"/>.</param>
     public static void Watch(GameRenderer renderer, long begun)
     {
@@ -95,7 +95,7 @@ static unsafe class QualityChoice
             FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    /// <summary>Adjusts the resolution to the time that drawing takes.</summary>
+    /// <summary>Lowers the resolution if drawing takes too long, and raises it again when possible.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();

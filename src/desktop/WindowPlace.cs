@@ -35,7 +35,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On Linux, 0 is the main monitor. GetCurrentMonitor may return another one, because X11 creates every window in the top left corner.
+        // On Linux, 0 is the main monitor. GetCurrentMonitor returns the monitor in the top left corner, because X11 opens new windows there.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }
@@ -81,12 +81,10 @@ sealed partial class WindowPlace
 
     static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
-    /// <summary>
-    /// Resizes the window after the player has dragged it to another screen, so that it fills the same fraction of that screen. Must
-    /// be called in each frame. Does nothing on macOS, where windows look equally large on every screen.
-    /// </summary>
+    /// <summary>Keeps the window in proportion to its screen when the player drags it to another one. Must be called once per frame.</summary>
     public void Follow()
     {
+        // macOS itself makes windows look equally large on every screen.
         if (OperatingSystem.IsMacOS() || Environment.TickCount64 < _looksAt)
             return;
         _looksAt = Environment.TickCount64 + Calm;

@@ -7,7 +7,7 @@ readonly record struct TexturePart(Vector2 Low, Vector2 High, float Aspect);
 /// <param name="depth">Bytes per pixel: 1 or 4.</param>
 sealed class AtlasPacker(int size, int depth)
 {
-    const int Gap = 8;      // pixels between images, so that neighbours do not mix in smaller mipmaps
+    const int Gap = 8;      // pixels between images, so that their colors do not mix in smaller mipmaps
     const int Column = 4;   // pixels; the texture is filled in columns of this width
 
     /// <summary>How far down each column of the texture is filled, in pixels.</summary>

@@ -12,7 +12,7 @@ namespace Korvel.Desktop;
 
 static class DiskCache
 {
-    /// <summary>Must be increased when new code creates something different from the same content, so that old files are ignored.</summary>
+    /// <summary>Must be increased when new code would write different files for the same content. Old files are then ignored.</summary>
     const int Version = 3;
 
     const string Unfinished = ".unfinished";
@@ -26,7 +26,7 @@ static class DiskCache
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
-    /// <summary>Returns an entry of the cache, which may be missing on disk. Must be called on the game's thread, but any thread can use the entry.</summary>
+    /// <summary>Returns an entry of the cache. Its file may not exist yet. Must be called on the game's thread, but any thread can use the entry.</summary>
     public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
 
     public sealed class Entry(string folder, string name, string key)
@@ -92,7 +92,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whether an unfinished file was left behind by a program that has ended. A file that a program is still writing cannot be opened.</summary>
+        /// <summary>Whether an unfinished file was left behind when the game crashed. A file that is still being written cannot be opened.</summary>
         static bool IsLeft(string unfinished)
         {
             try

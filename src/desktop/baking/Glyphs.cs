@@ -5,8 +5,8 @@ using GameFont = Korvel.Engine.Font;
 namespace Korvel.Desktop;
 
 /// <summary>An image of a letter, without empty borders. All lengths are in pixels.</summary>
-/// <param name="Offset">Where the image begins, from the top left corner of the letter's place in the line.</param>
-/// <param name="Advance">Distance to the next letter.</param>
+/// <param name="Offset">Distance of the image from the start of the letter (X) and from the top of the line (Y).</param>
+/// <param name="Advance">Distance from the start of this letter to the start of the next one.</param>
 readonly record struct Glyph(Bitmap Ink, Vector2 Offset, float Advance);
 
 static unsafe class Glyphs
@@ -23,7 +23,7 @@ static unsafe class Glyphs
         for (int i = 0; i < wanted.Length; i++)
         {
             var image = glyphs[i].Image;
-            var ink = image.Width * image.Height == 0 ? new Bitmap(1, 1, new byte[1])             // a space has no pixels
+            var ink = image.Width * image.Height == 0 ? new Bitmap(1, 1, new byte[1])             // the space character has no pixels
                 : new Bitmap(image.Width, image.Height, new Span<byte>(image.Data, image.Width * image.Height).ToArray());
             drawn[wanted[i]] = new(ink, new(glyphs[i].OffsetX, glyphs[i].OffsetY), glyphs[i].AdvanceX);
         }
@@ -31,7 +31,7 @@ static unsafe class Glyphs
         return drawn;
     }
 
-    /// <summary>Draws a word without empty borders, and makes it as narrow as all text in the game.</summary>
+    /// <summary>Draws a word without empty borders. Like all text in the game, it is narrower than in the font file.</summary>
     public static Bitmap Word(string word, int lineHeight)
     {
         var letters = Draw(word, lineHeight);

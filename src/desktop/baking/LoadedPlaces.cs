@@ -1,4 +1,4 @@
-// The places that can be drawn, each in one or more lightings. They are built on other threads while the game runs.
+// Places (the scenery in content/places) that can be drawn, each in one or more lightings. Other threads build them while the game runs.
 // But only the game's thread can copy them to the graphics card. It does so in small pieces, over many frames.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -6,7 +6,7 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>A place in one lighting, in the memory of the graphics card.</summary>
-/// <param name="IsAtlasBorrowed">True if the texture belongs to the same place in another lighting, and must not be removed together with this object.</param>
+/// <param name="IsAtlasBorrowed">True if Atlas belongs to the same place in another lighting. Dispose then does not remove it.</param>
 sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {
     public void Dispose()
@@ -34,7 +34,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Empty vertex buffers for places that are being built in another lighting. Creating a buffer during the fight would freeze it.</summary>
+    /// <summary>Empty vertex buffers for places that are being built in a second lighting. Creating them later could freeze a fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
     /// <summary>Empty textures for places that are being built. They will contain the <see cref="Markings"/> of these places.</summary>
@@ -43,7 +43,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     /// <summary>True to build missing places inside <see cref="Find"/>, which then never returns null.</summary>
     public bool IsPatient { get; set; }
 
-    /// <summary>Whether places from before the last change of <see cref="IsPlain"/> are still shown.</summary>
+    /// <summary>Whether some places are still shown as they were before <see cref="IsPlain"/> changed.</summary>
     public bool HasFormer => _former.Count > 0;
 
     /// <summary>Whether places have fewer triangles, for computers without a graphics card. Changing it loads all places again.</summary>
@@ -67,7 +67,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in a lighting. Until that is ready, returns the place in another lighting, or null if no lighting is ready.</summary>
+    /// <summary>Returns a place in the requested lighting. Until it is ready, returns the same place in another lighting, or null if there is none.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {
@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the former version of a place. All its lightings are removed together, because they share a texture.</summary>
+    /// <summary>Removes the version of a place from before <see cref="IsPlain"/> changed, in all its lightings, because they share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)
@@ -187,7 +187,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // A place has the same markings in every lighting, so their texture is created only once. Creating another one would interrupt a fight.
+        // The markings of a place look the same in every lighting, so all its lightings share one texture.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

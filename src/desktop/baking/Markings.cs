@@ -1,4 +1,4 @@
-// Paint on walls and ground: words, stripes, arrows, stains. All paint of a place is in one texture. Noise makes the paint look worn.
+// Markings are paint on walls and on the ground: words, stripes, arrows, stains. All markings of a place are in one texture.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -11,7 +11,7 @@ sealed class Markings : IMarkings
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly MeshBuilder _builder = new();
 
-    /// <summary>Adds a marking from a table line: marking NAME color x y z height [width]. It stands upright, or lies on the ground with flat=1.</summary>
+    /// <summary>Adds a marking from a line of content/places: marking NAME color x y z height [width]. With flat=1, it lies on the ground.</summary>
     public void Add(TableLine line, Matrix4x4 frame, Vector3 color)
     {
         string name = line.Text(0);
@@ -25,7 +25,7 @@ sealed class Markings : IMarkings
 
     public Mesh Build() => _builder.Build();
 
-    /// <summary>Returns the texture. It has one byte per pixel: how much of the paint is left there.</summary>
+    /// <summary>Makes the markings look worn and returns their texture, with one byte per pixel: 0 is no paint, 255 is full paint.</summary>
     public Bitmap Paint()
     {
         var pixels = _packer.Picture.Pixels;

@@ -1,5 +1,5 @@
-// The meshes of figures and objects. They are built when they are first seen, and kept
-// on disk. Because they move, only the shadow that they cast on themselves is baked.
+// The meshes of figures (people from content/figures) and of objects. They are built when they are first
+// seen, and kept on disk. Because they move, only the shadow that they cast on themselves is baked.
 using System.Globalization;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -26,7 +26,7 @@ sealed class Models : IDisposable
 
     public void Dispose() => _coming.Dispose();
 
-    /// <summary>Returns the mesh of a figure, or null until it is ready.</summary>
+    /// <summary>Returns the mesh of a person from content/figures, or null until it is ready.</summary>
     public GpuMesh? Figure(string look, int coarse)
     {
         if (!_figures.TryGetValue((look, coarse), out var mesh))

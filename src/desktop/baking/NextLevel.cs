@@ -5,19 +5,19 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Gets the work in small pieces. If the player starts the level early, he only waits for the current piece.</param>
+/// <param name="workshop">Prepares the level in small steps. If the player starts it early, he only waits for the current step.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
-    /// <summary>Starts the next piece of work if the last one is finished. Must be called once per frame.</summary>
+    /// <summary>Starts the next step of the preparation if the workshop is idle. Must be called once per frame.</summary>
     public void Watch(bool isPlain)
     {
         if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)
             return;
         if (UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>())
-            return;             // a fight needs all processors, and would also freeze during this work's garbage collections
+            return;             // a fight needs all processors, and garbage collections caused by the preparation would freeze it
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));

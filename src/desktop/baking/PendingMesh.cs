@@ -1,5 +1,5 @@
-// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time. The enemy appears
-// a few frames later. The shadow that a figure casts on itself takes up to half a second more, and is added afterwards.
+// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time. The enemy
+// appears a few frames later, and the shadow that it casts on itself appears up to half a second after that.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -28,7 +28,7 @@ sealed class PendingMeshes : IDisposable
 
     public bool IsFight { set => _light.IsFight = value; }
 
-    /// <param name="inputs">Everything that the mesh depends on, as for <see cref="DiskCache"/>.</param>
+    /// <param name="inputs">Everything that the mesh depends on: texts, or files of the content in the form "@path".</param>
     /// <param name="build">Runs on another thread, so it must not use objects of the scene.</param>
     public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
     {
