@@ -38,7 +38,7 @@ static class WindowOpening
         Raylib.PollInputEvents();
     }
 
-    /// <summary>Explains why no window can be opened. Raylib crashes right after it has logged the error, so this is the last chance.</summary>
+    /// <summary>Tells the player why no window can be opened. This cannot wait, because raylib crashes right after it has logged the error.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static unsafe void TellWhyNoWindow(int level, sbyte* format, sbyte* values)
     {

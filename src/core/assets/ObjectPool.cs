@@ -13,7 +13,7 @@ public sealed class TemplateReference : Component
 {
     public SceneObject? Template { get; internal set; }
 
-    /// <summary>How often the object was returned to its pool. If this number changes during a delayed release, the release is cancelled.</summary>
+    /// <summary>Counts how many times the object was returned to its pool. A delayed release is cancelled if this number has changed in the meantime.</summary>
     internal int Use { get; set; }
 }
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Converts positions between world, canvas and viewport. Canvas positions start at the centre, viewport positions go from 0 to 1.</summary>
+/// <summary>Converts positions between world, canvas and viewport. Canvas positions are measured from the centre, viewport positions go from 0 to 1.</summary>
 public static partial class CanvasExtensions
 {
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>

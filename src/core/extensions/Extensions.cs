@@ -50,7 +50,7 @@ public static partial class Extensions
 
     public static T AsComponent<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponent<T>());
 
-    /// <summary>Returns the first component of this type on the object or below it, ignoring inactive objects. It is an error if there is none.</summary>
+    /// <summary>Returns the first component of this type on the object or below it, ignoring inactive objects. Throws an exception if there is none.</summary>
     public static T GetChild<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponentInChildren<T>());
 
     public static T GetChild<T>(this SceneObject o, string name) where T : class => o.GetChild(name).AsComponent<T>();

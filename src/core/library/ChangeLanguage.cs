@@ -1,4 +1,4 @@
-/// <summary>Lets the player choose a language from a drop-down list. Each language is listed by its own name.</summary>
+/// <summary>Lets the player choose a language from a drop-down list. German, for example, is called "Deutsch" there.</summary>
 public sealed class ChangeLanguage : Component
 {
     [Authored] public Label activeItemText = null!;

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A box that the player can tick. Until its state changes for the first time, it looks as it does in its template.</summary>
 public sealed class CheckBox : Component
 {
     [Authored] Button _button = null!;

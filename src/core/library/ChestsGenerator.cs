@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Creates the rewards of nine chests: three of each size, in random order.</summary>
+/// <summary>Creates the rewards of nine chests in random order: 50, 150 and 300, three times each.</summary>
 public sealed class ChestsGenerator
 {
     const int Chests = 9;

@@ -8,7 +8,7 @@ public static partial class Extensions
 
     public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
 
-    /// <summary>Whether this object is the other one, or lies below it in the scene.</summary>
+    /// <summary>Whether the first object is the second one or one of its descendants.</summary>
     public static bool BelongsTo(this SceneObject o, SceneObject other)
     {
         for (var at = o.Transform; at is not null; at = at.Parent)

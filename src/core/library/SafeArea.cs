@@ -16,7 +16,7 @@ public sealed class SafeArea : Component
 
     public Rect GetSafeArea() => new(0, 0, Host.Current.ScreenSize.X, Host.Current.ScreenSize.Y);
 
-    /// <summary>Fits the element into a rectangle of the screen, in pixels.</summary>
+    /// <summary>Fits this element of the interface into a rectangle of the screen, in pixels.</summary>
     public void ApplySafeArea(Rect r)
     {
         LastSafeArea = r;

@@ -10,7 +10,7 @@ public sealed class ShuffleBag<T>(int initCapacity = 0)
 
     public int Capacity => data.Capacity;
 
-    /// <summary>Adds an item. With an amount of 3, for example, the item is drawn three times before the bag starts again.</summary>
+    /// <summary>Adds an item. With an amount of 3, for example, the bag contains it three times.</summary>
     public void Add(T item, int amount = 1)
     {
         for (int i = 0; i < amount; i++)
@@ -18,7 +18,7 @@ public sealed class ShuffleBag<T>(int initCapacity = 0)
         currentPosition = data.Count - 1;
     }
 
-    /// <summary>Returns a random item that was not drawn yet. When all items were drawn, the bag starts again.</summary>
+    /// <summary>Takes a random item out of the bag. When the bag is empty, all items are put back.</summary>
     public T Next()
     {
         if (currentPosition < 1)

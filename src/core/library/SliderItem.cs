@@ -30,7 +30,7 @@ public sealed class SliderItem : Component, IPointerTarget
     protected override void OnFirstRun() => SetActiveState(false);
 }
 
-/// <summary>The handle that the player drags. It shows the icon of the active state.</summary>
+/// <summary>The handle of a <see cref="SliderControl"/>. It shows the icon of the state that the player has chosen.</summary>
 public sealed class SliderHandle : Component
 {
     Image _image = null!;

@@ -1,7 +1,7 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>Thrown if the game cannot start for a reason that the player can fix, such as a full disk.</summary>
-/// <param name="term">Name of the text that explains the reason. {FOLDER} in that text is replaced by the folder.</param>
+/// <param name="term">Name of the text that explains the reason. {FOLDER} in that text stands for <paramref name="folder"/>.</param>
 public sealed class StartRefusal(string term, Exception? inner = null, string folder = "")
     : Exception(Localization.Translate(term, new Dictionary<string, string> { ["FOLDER"] = folder }), inner)
 {
@@ -59,7 +59,7 @@ public sealed class StartFailure : Component
         _quit.Clicked.Add(Host.Current.Quit);
     }
 
-    /// <summary>Lets Escape, Enter and the space bar press the button. Usually the windows do that, but they may have failed to load.</summary>
+    /// <summary>Lets Escape, Enter and the space bar press the button Quit. Usually WindowsController does that, but it may have failed to load.</summary>
     protected override void OnUpdate()
     {
         var keys = Keyboard.Current;

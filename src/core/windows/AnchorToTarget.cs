@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Keeps an element of the interface on top of an object in the world.</summary>
+/// <summary>Moves an element of the interface to where an object of the world appears on the screen.</summary>
 public class AnchorToTarget : Component
 {
     public enum UpdateMode

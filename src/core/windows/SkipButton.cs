@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The button that gives the normal reward at once. With a video, the player would get more.</summary>
+/// <summary>The button for the normal reward. Beside it, another button offers a larger reward for watching a video.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;

@@ -77,7 +77,7 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            // FinishHiding calls other code, which may call Hide again. That does nothing while _animationIsPlaying is true.
+            // FinishHiding calls other code. If that code calls Hide again, nothing happens, because _animationIsPlaying is still true.
             try
             {
                 FinishHiding();
@@ -92,7 +92,7 @@ public abstract class Window : Component
         _animator.SetTrigger(CloseTrigger);
     }
 
-    /// <summary>Hides the window, then destroys it. A window that is shown again in between is destroyed when it is next hidden.</summary>
+    /// <summary>Hides the window, and destroys it as soon as it is no longer visible.</summary>
     public void Close()
     {
         if (_isClosed)
@@ -191,13 +191,13 @@ public abstract class Window : Component
 
 public abstract class ParameterlessWindow : Window;
 
-/// <summary>Marks a window with news, such as a reward, that appears only once. Other windows wait until the player has closed it.</summary>
+/// <summary>Marks a window that tells the player about something new, such as a reward. Scripts wait until he has closed it.</summary>
 public interface INews;
 
 /// <summary>Marks a window that does not cover others, such as counters or speech bubbles.</summary>
 public interface IAside;
 
-/// <summary>A window that needs a value when it is shown. If it is already visible, showing it again only passes the new value.</summary>
+/// <summary>A window whose Show method takes an argument. If the window is already visible, Show only passes the new argument.</summary>
 public abstract class ParameterWindow<T> : Window
 {
     public void Show(T argument, bool immediate = false)

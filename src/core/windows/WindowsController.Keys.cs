@@ -28,7 +28,7 @@ public sealed partial class WindowsController
     }
 
     /// <summary>Searches the visible windows from front to back for a button that is not covered, and presses it.</summary>
-    /// <param name="choose">Returns the button of a window that the key may press, or null.</param>
+    /// <param name="choose">Returns the button that the key presses in a window, or null.</param>
     void PressTopmost(Func<Window, Button?> choose)
     {
         for (int i = _visibleWindows.Count - 1; i >= 0; i--)

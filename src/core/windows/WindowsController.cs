@@ -98,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that is ready to be shown. If the old window is still closing, destroys it and creates a new window.</summary>
+    /// <summary>Returns a window that can be shown at once. If the existing window is still closing, destroys it and creates a new one.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
@@ -143,7 +143,6 @@ public sealed partial class WindowsController : Component
             window.Close();
     }
 
-    /// <summary>Listens to a window, so that the lists of this class change when the window is shown, hidden or closed.</summary>
     void Subscribe(Window window)
     {
         window.Shown += OnWindowShow;
