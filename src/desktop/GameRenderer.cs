@@ -16,7 +16,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Seconds to wait after the menu has appeared, before drawing icons that no window shows yet. The menu needs the processors first.</summary>
     const float MenuSeconds = 1.5f;
 
-    /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze it for up to 100 ms.</summary>
+    /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze the game for up to 100 ms.</summary>
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
     int _quality;

@@ -6,7 +6,7 @@ public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);
 
-    /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
+    /// <summary>What stays the same on narrower and wider screens: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
     /// <summary>True to show more at the sides on wide screens. <see cref="_widthOrHeight"/> then applies only to narrow screens.</summary>
