@@ -345,7 +345,7 @@ public sealed partial class DesignData
         switch (field.Kind)
         {
             case FieldKind.String:
-                if (note == "hours:minutes" && !TimeOnly.TryParseExact(text, "H:m", out _))
+                if (SchemaNotes.IsTime(note) && !TimeOnly.TryParseExact(text, "H:m", out _))
                     Fault(file, node, $"{field.Name} takes a time of day, such as \"20:00\", not \"{text}\"");
                 NoteOutsideName(field, note, text, file, node);
                 return text;

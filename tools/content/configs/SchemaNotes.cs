@@ -52,6 +52,8 @@ public sealed partial class SchemaNotes
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
+    public static bool IsTime(string note) => Clauses(note).Contains("hours:minutes");
+
     /// <summary>Returns the rule that a number breaks, or null. Rules are "0 to 1", "damage_min or more", "above 0" and "whole".</summary>
     /// <param name="fieldOf">Returns the value of the field with a given name, for rules such as "damage_min or more".</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
