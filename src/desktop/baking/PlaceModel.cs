@@ -1,24 +1,24 @@
-// Everything in a place that does not move: one mesh with baked light, and another with the paint on walls and ground.
+// The meshes of a place: one for the scenery, and one for the markings (words, stripes and stains) that are painted on it.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
 /// <summary>Describes how to build a place from content/places.</summary>
 /// <param name="Frame">Position, rotation and scale of the place in the world.</param>
-/// <param name="IsPlain">True for fewer triangles, especially far away. This is for computers without a graphics card.</param>
+/// <param name="IsPlain">True to build the place with fewer triangles, for computers without a graphics card.</param>
 readonly record struct PlaceOrder(string File, string Light, float Grain, float Reach, float CellSize, Matrix4x4 Frame, bool IsPlain);
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Must be increased when places for computers without a graphics card are simplified in a new way, so that old files are ignored.</summary>
+    /// <summary>Increase it when places for computers without a graphics card are simplified in a new way. Old cached files are then ignored.</summary>
     const int PlainVersion = 3;
 
-    /// <summary>Number of rays that measure the light at each vertex. Simplified places use fewer, so that they are ready sooner.</summary>
+    /// <summary>Number of rays that measure the light at each vertex. <see cref="Sketch"/> uses fewer, to be faster.</summary>
     const int Rays = 48, SketchRays = 6;
 
     public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);
 
-    /// <summary>Returns the complete place if it is on disk. Otherwise builds a simplified one, which takes a tenth of the time and is not saved.</summary>
+    /// <summary>Returns the complete place if it is in the disk cache. Otherwise quickly builds a simplified one, and does not save it.</summary>
     public static PlaceModel Sketch(in PlaceOrder order) => Kept(order).TryRead(Read, out var whole) ? whole : Build(order with { IsPlain = false }, isSketch: true);
 
     static DiskCache.Entry Kept(in PlaceOrder order)
@@ -28,7 +28,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
         return DiskCache.Find($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs);
     }
 
-    /// <summary>Brightness of places that have no lighting of their own.</summary>
+    /// <summary>Brightness of all surfaces if <see cref="PlaceOrder.Light"/> is empty.</summary>
     const float EvenLight = 0.8f;
 
     static PlaceModel Build(PlaceOrder order, bool isSketch = false)

@@ -1,5 +1,5 @@
 // Does long work on another thread, so that the game does not freeze. A host (the state of a running
-// game) belongs to one thread, so each workshop creates one of its own, with the same content and cache.
+// game) belongs to one thread, so each workshop creates its own host, with the same content and cache.
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
@@ -13,7 +13,7 @@ sealed partial class Workshop(float share) : IDisposable
     bool _isDisposed;
     int _open, _waitedFor;
 
-    /// <summary>Whether all orders are finished.</summary>
+    /// <summary>Whether no work is left.</summary>
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
     /// <summary>Whether a fight is running. The workshop then uses only one thread with low priority, because drawing may need all processors.</summary>
@@ -37,8 +37,8 @@ sealed partial class Workshop(float share) : IDisposable
         }
     }
 
-    /// <summary>Does work on the other thread, after all work that was requested earlier.</summary>
-    /// <param name="make">Runs on the other thread, so it must not use objects of the running game.</param>
+    /// <summary>Calls a function on the workshop's thread, after all functions that were requested earlier.</summary>
+    /// <param name="make">The function. It must not use objects of the running game, because they belong to the game's thread.</param>
     /// <param name="isWaitedFor">True if the game cannot go on without the result. Nearly all processors are then used until it is ready.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
@@ -74,14 +74,14 @@ sealed partial class Workshop(float share) : IDisposable
         return made.Task;
     }
 
-    /// <summary>Stops after the current order. Orders that have not begun are dropped.</summary>
+    /// <summary>Ends the thread when its current function has returned. Functions that are still waiting are never called.</summary>
     public void Dispose()
     {
         Volatile.Write(ref _isDisposed, true);
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>The thread of a workshop. On Linux, it can lower its priority for a fight, but not raise it again: a new thread then replaces it.</summary>
+    /// <summary>The thread of a workshop. It has a low priority in fights. On Linux, this cannot be undone, so a new thread replaces it afterwards.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;
@@ -89,7 +89,7 @@ sealed partial class Workshop(float share) : IDisposable
         volatile LightBaking.Threads? _threads;
         volatile int _number;
 
-        /// <param name="former">The worker to replace, or null. The new worker begins when the former one has finished all its orders.</param>
+        /// <param name="former">The worker to replace, or null. It finishes all its work before the new one begins.</param>
         public Worker(Workshop workshop, Worker? former)
         {
             _workshop = workshop;
@@ -133,13 +133,10 @@ sealed partial class Workshop(float share) : IDisposable
                     order();
         }
 
-        /// <summary>
-        /// Lowers the thread's priority on Linux, where <see cref="ThreadPriority"/> has no effect. With the lowest priority, the thread could
-        /// wait 300 ms for a processor. A garbage collection would then freeze the game for as long, because it needs every thread to stop.
-        /// </summary>
+        /// <summary>Lowers the thread's priority on Linux, where <see cref="ThreadPriority"/> has no effect.</summary>
         void BeNice()
         {
-            const int thread = 0, ratherNice = 5;
+            const int thread = 0, ratherNice = 5;       // the lowest priority is 19, but then garbage collection could wait 300 ms for this thread
             if (_number != 0)
                 _ = setpriority(thread, _number, ratherNice);
         }

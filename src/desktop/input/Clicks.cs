@@ -10,7 +10,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
     /// <summary>Milliseconds by which the operating system may report a click later than raylib.</summary>
     const long Latest = 1000;
 
-    /// <summary>Presses and releases that only raylib has reported. If the operating system reports the same one before Until, it is ignored.</summary>
+    /// <summary>Presses and releases that only raylib has reported so far. The operating system's report is ignored if it comes before Until.</summary>
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown;
 
@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Passes on the event if raylib has noticed it, too. If the next event is already waiting, raylib may have missed this one.
+            // Raylib misses short clicks, so an event counts without raylib if the next event has already happened.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -34,7 +34,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // Raylib may notice the event one frame later. If it does not, the click was not for the game, but for the title bar, for example.
+            // Waits one frame for raylib. If raylib still does not notice the event, the click was not for the game, but for the title bar, for example.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;
@@ -54,7 +54,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         return next;
     }
 
-    /// <summary>Ignores events from the operating system that raylib has noticed before, so that no click counts twice.</summary>
+    /// <summary>Removes events that the operating system reports later than raylib, so that no click counts twice.</summary>
     void ForgetSeen()
     {
         while (_seenBefore.TryPeek(out var seen))

@@ -1,12 +1,12 @@
-// Measures how far the player moves the mouse while he aims. The mouse arrow is hidden then. At an edge of the window, it jumps back to the middle,
-// so that the player can go on in the same direction. With a touch screen, a pen or a remote desktop, it stays where he points instead.
+// The mouse arrow while the player aims. It is hidden, and jumps from an edge of the window back to the middle, so that he can aim further in the
+// same direction. With a touch screen, a pen or a remote desktop, these jumps have no effect: the arrow stays where he points.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
 {
     readonly record struct Jump(Vector2 From, Vector2 To)
     {
-        /// <summary>Whether the mouse arrow has already jumped: then it is nearer to the new place than to the old one.</summary>
+        /// <summary>Whether the jump has already happened: the mouse arrow is then nearer to To than to From.</summary>
         public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
     }
 
@@ -60,6 +60,6 @@ sealed class HiddenArrow
     }
 
     /// <summary>Moves the mouse arrow to the middle after the window was moved or resized. The player still aims at <paramref name="place"/>.</summary>
-    /// <param name="place">Where the player aims, in the changed window.</param>
+    /// <param name="place">Where the player aims, measured from the top left corner of the window.</param>
     public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

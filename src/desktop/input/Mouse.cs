@@ -27,7 +27,7 @@ sealed unsafe class Mouse
     readonly HiddenArrow _hidden = new();
     Arrow _arrow;
 
-    /// <summary>The position that was last passed on to the game, in pixels of its screen.</summary>
+    /// <summary>The mouse position that the game got last, in pixels of its screen.</summary>
     Vector2 _sent;
 
     /// <summary>Where the button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
@@ -53,7 +53,7 @@ sealed unsafe class Mouse
 
     static Vector2 Window => new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
 
-    /// <summary>Passes on to the game what the mouse has done since the last frame.</summary>
+    /// <summary>Tells the game about all movements and clicks since the last frame.</summary>
     /// <param name="screen">Size of the game's screen in pixels.</param>
     public void Read(Pointer pointer, Vector2 screen)
     {
@@ -105,7 +105,7 @@ sealed unsafe class Mouse
         }
     }
 
-    /// <summary>Returns how many steps the wheel has turned since the last frame. Raylib may miss some of them, but the operating system reports all.</summary>
+    /// <summary>Returns how many steps the wheel has turned since the last frame. Includes steps that only the operating system has reported.</summary>
     float ReadWheel()
     {
         float seen = -Raylib.GetMouseWheelMove(), heard = 0;

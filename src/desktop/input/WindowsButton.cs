@@ -1,4 +1,4 @@
-// Reads the messages that Windows sends to the game's window before raylib gets them: clicks, the wheel, and that the user logs off.
+// Reads messages from Windows before raylib gets them: about clicks, about the mouse wheel, and about the user logging off.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -11,7 +11,7 @@ static unsafe partial class WindowsButton
     const int Procedure = -4;
     const uint EndSession = 0x0016, LeftDown = 0x0201, LeftUp = 0x0202, MouseWheel = 0x020A, AskTouchGestures = 0x02CC;
 
-    /// <summary>The answer to <see cref="AskTouchGestures"/>. Without it, Windows reports touches late, because a long touch could be a right click.</summary>
+    /// <summary>The answer to <see cref="AskTouchGestures"/>. A long touch is then no right click. Otherwise Windows would report every touch late.</summary>
     const nint NoPressAndHold = 1;
 
     /// <summary>The number that a message contains for one step of the wheel. Touch pads send smaller ones.</summary>

@@ -1,5 +1,5 @@
-// Reports the left mouse button and the wheel on X11. Raylib does not pass on the events that it gets, so this class has two
-// connections of its own: one on which the X server reports all button events, and one to find out on which window they happened.
+// Reports every event of the left mouse button and the wheel on X11, because raylib misses some. There are two connections
+// to the X server: one gets the events of all windows, the other is used to ask in which window an event happened.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -108,7 +108,7 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors on this class's connection to the X server. Otherwise the program would end if a window has just closed.</summary>
+    /// <summary>Ignores errors on <see cref="_display"/>, for example about a window that has just closed. By default, they would end the program.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 

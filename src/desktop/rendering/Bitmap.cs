@@ -128,7 +128,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         return texture;
     }
 
-    /// <summary>Calculates a rectangle of a mipmap from the next larger mipmap. The coordinates are pixels of the smaller of the two.</summary>
+    /// <summary>Calculates a rectangle of a mipmap from the next larger one. The rectangle is measured in pixels of the smaller mipmap.</summary>
     public void Shrink(int level, int left, int top, int right, int bottom)
     {
         int depth = IsGray ? 1 : 4, first = First;

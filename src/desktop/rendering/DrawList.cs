@@ -39,7 +39,7 @@ sealed class DrawList
     /// <summary>Color of the light from <see cref="Flash"/>; black if there is none.</summary>
     public Vector3 FlashLight { get; set; }
 
-    /// <summary>A new number means that the shadows of objects that do not move have to be drawn again.</summary>
+    /// <summary>Changes when the shadows of objects that do not move must be drawn again.</summary>
     public int StillShadows { get; set; }
 
     /// <summary>The texture with the shadows of this frame. It is 0 until they are drawn.</summary>
@@ -112,7 +112,7 @@ sealed class DrawnModel
     /// <summary>All colors of the model are multiplied by this one.</summary>
     public Vector4 Base { get; set; }
 
-    /// <summary>A color that is mixed into all others, as strongly as its alpha says.</summary>
+    /// <summary>A color that is mixed into all colors of the model, as strongly as its alpha says.</summary>
     public Vector4 Tint { get; set; }
 
     /// <summary>Color of the light along the edges of a figure, for example when it is hit.</summary>

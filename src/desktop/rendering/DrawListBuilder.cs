@@ -7,16 +7,16 @@ namespace Korvel.Desktop;
 
 sealed partial class DrawListBuilder : IDisposable
 {
-    /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Other cameras show single objects, such as an item.</summary>
+    /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Cameras without it show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Shadows are drawn in a circle ahead of the camera. This is the largest distance to its centre, divided by its usual radius.</summary>
+    /// <summary>Shadows are drawn in a circle ahead of the camera. Its centre is at most this far away, as a fraction of the circle's usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The circle with the shadows follows the camera in steps. This is the length of a step, as a fraction of the circle's radius.</summary>
     const float ShadowStep = 0.15f;
 
-    /// <summary>Metres from the camera within which all objects are drawn. Even if an object is outside the screen, its shadow may be visible.</summary>
+    /// <summary>Metres from the camera within which objects are drawn even if they are outside the screen, because their shadows may be visible.</summary>
     const float Surroundings = 30;
 
     /// <summary>Metres from the position of an object to its outermost point, for the largest object that can move.</summary>
@@ -87,7 +87,7 @@ sealed partial class DrawListBuilder : IDisposable
         _models.Dispose();
     }
 
-    /// <summary>Reads the world. Returns false if there is no main camera, or if too little is loaded to show the world for the first time.</summary>
+    /// <summary>Fills the draw list of the main camera. Returns false if there is no main camera, or if the world is not ready to be shown.</summary>
     public bool Read()
     {
         var drawList = DrawList;
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Returns false until the models, the sky and the nearest place are ready for the first time. Then makes the world fade in.</summary>
+    /// <summary>Returns false until the models, the sky and the nearest place have been loaded once. After that, lets the world fade in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -127,7 +127,7 @@ sealed partial class DrawListBuilder : IDisposable
         return true;
     }
 
-    /// <summary>Reads everything that the main camera sees. Returns the name of the lighting.</summary>
+    /// <summary>Adds everything except places to the draw list of the main camera. Returns the name of the lighting.</summary>
     string ReadWorld(PlaceList list, Camera camera)
     {
         var drawList = DrawList;
@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Replaces <see cref="ReadWorld"/> while only one place is visible, such as the one on a loading screen.</summary>
+    /// <summary>Used instead of <see cref="ReadWorld"/> while only one place is visible, for example on a loading screen.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -164,7 +164,7 @@ sealed partial class DrawListBuilder : IDisposable
         return place.Light;
     }
 
-    /// <summary>Reads what another camera sees: the world, a separate place, or single objects. Must be called after <see cref="Read"/>.</summary>
+    /// <summary>Returns the draw list for a camera that is not the main one. Must be called after <see cref="Read"/>.</summary>
     public DrawList ReadAside(Camera camera)
     {
         var (drawList, main) = (_aside, DrawList);

@@ -41,7 +41,7 @@ static unsafe class Gl
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
 #pragma warning restore CS0649
 
-    /// <summary>Finds the functions of the driver. Must be called right after a window was opened.</summary>
+    /// <summary>Loads the OpenGL functions. Must be called after the window has been opened.</summary>
     public static void Load()
     {
         nint library = NativeLibrary.Load("raylib", typeof(Raylib).Assembly, null);
@@ -63,7 +63,7 @@ static unsafe class Gl
     /// <summary>A value for <see cref="Attributes"/>: a field of four bytes, which the shader reads as numbers from 0 to 1.</summary>
     public const int Bytes = 0;
 
-    /// <summary>Describes the fields of the vertices in the current buffer.</summary>
+    /// <summary>Tells OpenGL which fields each vertex in the current buffer has.</summary>
     /// <param name="fields">For each field the number of its floats, or <see cref="Bytes"/>.</param>
     public static void Attributes(params ReadOnlySpan<int> fields)
     {
@@ -94,7 +94,7 @@ static unsafe class Gl
     /// <summary>The name of the graphics card, or of the software that replaces it.</summary>
     public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
 
-    /// <summary>Returns the wanted number of samples per pixel. If the driver cannot do that, returns 0, which stands for a single sample.</summary>
+    /// <summary>Returns the wanted number of samples per pixel, or 0 (for a single sample) if the graphics card does not support so many.</summary>
     public static int SamplesOf(int wanted)
     {
         int most = 0;
@@ -106,7 +106,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer outside the window. With several samples per pixel, it cannot be read: copy it to one with a single sample first.</summary>
+/// <summary>A framebuffer that is not the window. Its pixels can be read only if it has a single sample per pixel.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer

@@ -29,7 +29,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
     /// <param name="Sieve">Skips invisible triangles on computers without a graphics card. May be null.</param>
-    /// <param name="BoneEnds">For figures: where the triangles of each bone end.</param>
+    /// <param name="BoneEnds">For each bone, the end of its triangles in the vertex indices. Empty for places.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
@@ -83,7 +83,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Reserves memory for the vertices of the same mesh in another lighting.</summary>
+    /// <summary>Reserves memory for a copy of the vertices with another lighting. Pass the result to <see cref="Fill"/>.</summary>
     public uint Reserve() => NewVertices(_vertexCount);
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
@@ -128,7 +128,7 @@ sealed unsafe class GpuMesh : IDisposable
         return new(mesh, [], new TriangleSieve(mesh), ends);
     }
 
-    /// <summary>Replaces the vertices, but keeps the triangles.</summary>
+    /// <summary>Replaces the vertices when their light has been baked.</summary>
     public void Renew(Vertex[] vertices) => CopyVertices(vertices, 0);
 
     public int Triangles { get; }
@@ -245,10 +245,7 @@ sealed unsafe class GpuMesh : IDisposable
         return (mesh with { Indices = [.. sorted] }, [.. cells]);
     }
 
-    /// <summary>
-    /// Joins a detailed and a simple mesh of the same objects, and divides both into cells. Each object
-    /// belongs to one square of the ground, so that it is never drawn half detailed and half simple.
-    /// </summary>
+    /// <summary>Joins a detailed and a simplified mesh of a place, and divides both into cells. An object is never divided between two squares of ground.</summary>
     /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
     {

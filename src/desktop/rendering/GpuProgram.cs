@@ -31,7 +31,7 @@ sealed unsafe class GpuProgram : IDisposable
     {
         string head = "#version 330 core\n" + string.Concat(defines.Select(word => $"#define {word}\n"));
         var shader = Raylib.LoadShaderFromMemory(head + Source("vert"), head + Source("frag"));
-        if (shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a shader with errors by its own
+        if (shader.Id == Rlgl.GetShaderIdDefault())     // if a shader has errors, raylib returns its default shader instead
             throw new InvalidOperationException($"The shader \"{name}\" does not compile; see the log above");
         return shader;
 

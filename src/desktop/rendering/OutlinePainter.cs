@@ -36,7 +36,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             End();
     }
 
-    /// <summary>Draws a mesh in every way that an outline can need, so that all shaders are compiled before a fight.</summary>
+    /// <summary>Draws a mesh with every kind of outline, so that all shaders are compiled before a fight.</summary>
     public void Rehearse(GpuMesh mesh)
     {
         Begin();
@@ -50,7 +50,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         End();
     }
 
-    /// <summary>Draws one outline around all models that belong together, so that there is none between a figure and its weapon.</summary>
+    /// <summary>Draws one outline around all models that belong together, such as a figure and its weapon.</summary>
     void Draw(ReadOnlySpan<DrawnModel> models, Outline outline)
     {
         var mode = outline.Mode;

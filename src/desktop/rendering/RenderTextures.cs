@@ -22,7 +22,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return _drawn.GetValueOrDefault(picture).Texture;
     }
 
-    /// <summary>Uses an existing texture for an image, so that its file is not loaded.</summary>
+    /// <summary>Sets the texture of an image whose file has already been loaded.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _drawn[picture] = new(texture.Id, 0);
 
     /// <summary>Loads an image file on another thread. The image is turned upside down, like the images that cameras draw.</summary>

@@ -37,7 +37,7 @@ static class Sky
             Bitmap.Read, () => Paint(day, isPlain ? new(1024, 512) : new(2048, 1024)), Bitmap.Write);
     }
 
-    /// <summary>Paints a quarter of the sky: long flat clouds in front of colors that change with the height.</summary>
+    /// <summary>Paints long, flat clouds in front of a sky whose colors change with the height.</summary>
     static Bitmap Paint(DaylightTable day, Vector2 size)
     {
         var colors = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();

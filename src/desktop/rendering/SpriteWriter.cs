@@ -170,7 +170,7 @@ sealed class SpriteWriter
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            // The further the camera looks down, the greater the distance at which smoke begins to fade.
+            // Smoke near the camera is transparent. When the camera looks down, this is true up to a greater distance.
             SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
@@ -188,7 +188,7 @@ sealed class SpriteWriter
         Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink, covers);
     }
 
-    /// <summary>Draws a strip of light between two edges. It does not turn towards the camera.</summary>
+    /// <summary>Draws a strip of light. Unlike a <see cref="Line"/>, it does not turn towards the camera.</summary>
     public void Band(Vector3 left, Vector3 right, Vector3 nextLeft, Vector3 nextRight, Vector4 ink)
     {
         var (from, to) = ((left + right) / 2, (nextLeft + nextRight) / 2);

@@ -114,10 +114,10 @@ sealed class TriangleSieve
                 x * m.M14 + y * m.M24 + z * m.M34 + Vector256.Create(m.M44));
         }
 
-        // Whether triangles lie between the centres of two neighbouring pixels. The centre of pixel n is at n + 0.5.
+        // Whether triangles lie between the centres of two neighbouring columns or rows of pixels, and so cover no centre.
         static Vector256<float> IsBetween(Vector256<float> a, Vector256<float> b, Vector256<float> c, float size)
         {
-            var middle = Vector256.Create(size / 2 - 0.5f);
+            var middle = Vector256.Create(size / 2 - 0.5f);     // the centre of pixel n is at n + 0.5
             var low = Vector256.Min(a, Vector256.Min(b, c)) * (size / 2) + middle - Vector256.Create(Grid);
             var high = Vector256.Max(a, Vector256.Max(b, c)) * (size / 2) + middle + Vector256.Create(Grid);
             return Vector256.Equals(Vector256.Floor(low), Vector256.Floor(high));

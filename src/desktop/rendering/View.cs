@@ -1,6 +1,6 @@
 namespace Korvel.Desktop;
 
-/// <summary>What a camera sees: its position, its directions, and how positions in the world become positions on the screen (ToScreen).</summary>
+/// <summary>Position and directions of a camera, and the matrix that converts positions in the world into positions on the screen (ToScreen).</summary>
 readonly struct View
 {
     // Converts depths: System.Numerics returns them from 0 to 1, but OpenGL needs -1 to 1.
@@ -28,7 +28,7 @@ readonly struct View
     public Vector3 Ahead { get; }
     public Matrix4x4 ToScreen { get; }
 
-    /// <summary>Returns the matrix for drawing shadows: what the sun sees of the ground around a point.</summary>
+    /// <summary>Returns the matrix for drawing shadows. It shows the ground around a point, as seen from the sun.</summary>
     public static Matrix4x4 Sunward(Vector3 sun, Vector3 middle, float radius) =>
         Matrix4x4.CreateLookAtLeftHanded(middle + sun * 60, middle, Vector3.UnitY)
         * Matrix4x4.CreateOrthographicLeftHanded(2 * radius, 2 * radius, 1, 120) * ToOpenGlDepth;

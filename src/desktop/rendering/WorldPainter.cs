@@ -105,7 +105,7 @@ sealed unsafe class WorldPainter : IDisposable
         AfterStep?.Invoke("edges");
     }
 
-    /// <summary>Shows the last frame again. Returns false if there is none of this size.</summary>
+    /// <summary>Shows the last frame again. Returns false if there is none, or if it had another size.</summary>
     public bool Repeat(uint destination, Vector2 size)
     {
         if (_picture?.Size != DrawnSize(size))
@@ -152,7 +152,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Gl.BindTexture(Gl.Texture2D, depth);
-        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // shaders then get the average of four comparisons, for soft shadows
+        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // makes the edges of shadows soft
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers do not mind.
@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows of a frame. Draw does this itself, unless another camera has needed the shadows earlier.</summary>
+    /// <summary>Draws the shadows of a frame. Draw calls this itself, unless the shadows were already drawn for another camera.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;
