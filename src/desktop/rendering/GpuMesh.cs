@@ -245,7 +245,7 @@ sealed unsafe class GpuMesh : IDisposable
         return (mesh with { Indices = [.. sorted] }, [.. cells]);
     }
 
-    /// <summary>Joins a detailed and a simplified mesh of a place, and divides both into cells. An object is never divided between two squares of ground.</summary>
+    /// <summary>Joins a detailed and a simplified mesh of a place, and divides both into cells. No object is divided between two squares of ground.</summary>
     /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
     {

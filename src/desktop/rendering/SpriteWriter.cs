@@ -101,7 +101,7 @@ sealed class SpriteWriter
                     + 0.15f * new Vector3(MathF.Sin(x + i), MathF.Sin(y + i * 2), MathF.Cos(z + i));
                 point = Wrap(point - center, recipe.Within) + center;
                 float size = 1 - recipe.Vary * random.Next();
-                // Sprites close to the camera fade out, because they would be large spots.
+                // Sprites close to the camera would be large spots, so they are transparent.
                 float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(point, _drawList.View.Eye));
                 Add(recipe.Shape, point, _drawList.View.Right * size * recipe.Size.X / 2, _drawList.View.Up * size * recipe.Size.Y / 2,
                     recipe.Ink with { W = recipe.Ink.W * strength });
@@ -156,7 +156,7 @@ sealed class SpriteWriter
         if (recipe.Stays)
             strength = 1;
         else if (effect.Loops)
-            strength = MathF.Min(1, 4 * MathF.Min(part, 1 - part));         // effects that repeat fade in and out
+            strength = MathF.Min(1, 4 * MathF.Min(part, 1 - part));         // repeated effects fade in and out
         var (gone, whole) = FadeOf(recipe, isApproaching: recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0);
         if (whole > 0)
             strength *= Noise.Step(gone, whole, Vector3.Distance(point, _drawList.View.Eye));

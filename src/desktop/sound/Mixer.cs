@@ -5,7 +5,7 @@ sealed class Mixer
 {
     const int MostVoices = 32, MostOfAKind = 5;
 
-    /// <summary>Seconds in which the volume of a sound changes. If it changed at once, there would be a click.</summary>
+    /// <summary>Seconds that a change of a sound's volume takes. The player would hear a sudden change as a crackle.</summary>
     const float Softness = 0.012f;
 
     /// <summary>Seconds in which music and other loops fade in and out.</summary>
@@ -187,7 +187,7 @@ sealed class Mixer
         return !voice.Ends || voice.Volume > 0.001f;
     }
 
-    /// <summary>Lowers the music while other sounds are loud. Afterwards, the music gets louder again slowly, so that the player does not notice.</summary>
+    /// <summary>Lowers the music while other sounds are loud. Afterwards, raises it so slowly that the player does not notice.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
         const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);

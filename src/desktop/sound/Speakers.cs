@@ -122,10 +122,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
             Mixer.Stop(source);
     }
 
-    /// <summary>
-    /// Creates all sounds on threads of their own. In the thread pool, they would delay Parallel.For
-    /// in other code, and the window would freeze for seconds at the first start.
-    /// </summary>
+    /// <summary>Creates all sounds on new threads. If they used the thread pool, other code would wait for it, and the window would freeze.</summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {
         var left = new ConcurrentQueue<Task<SoundData>>(sounds);

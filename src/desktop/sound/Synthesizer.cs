@@ -19,10 +19,10 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Must be increased when new code makes a different sound from the same recipe, so that old files in the cache are ignored.</summary>
+    /// <summary>Increase it when new code makes a different sound from the same recipe. Old cached files are then ignored.</summary>
     public const string Version = "2";
 
-    /// <summary>Number of samples between two calculations of values that change slowly.</summary>
+    /// <summary>Number of samples after which slowly changing values, such as the volume of a note, are calculated again.</summary>
     const int Block = 16;
 
     /// <summary>Volume below which a note cannot be heard any more.</summary>
@@ -34,7 +34,7 @@ static class Synthesizer
     static short[] Make(Recipe recipe, int take)
     {
         int length = (int)(recipe.Seconds * Rate);
-        // The end of a loop is mixed into its beginning, so that the repetition cannot be heard.
+        // Notes that still sound at the end of a loop are mixed into its beginning, so that the repetition cannot be heard.
         int tail = recipe.IsLoop ? 4 * Rate : 0;
         var mix = new float[(length + tail) * 2];
         foreach (var part in recipe.Notes.Chunk(32))        // all notes at once would take hundreds of MB
@@ -61,10 +61,7 @@ static class Synthesizer
         return samples;
     }
 
-    /// <summary>
-    /// Returns how loud a sound seems: the average level of its loudest tenth of a second. Frequencies
-    /// below 150 Hz do not count, because people hardly hear them and small speakers do not play them.
-    /// </summary>
+    /// <summary>Returns the average volume in the loudest tenth of a second. Frequencies below 150 Hz do not count, because people hardly hear them.</summary>
     internal static float Loudness(ReadOnlySpan<float> samples)
     {
         const int parts = 10, part = Rate / 10 / parts;
@@ -178,7 +175,7 @@ static class Synthesizer
             _ => (at < 0.5f ? 1 : -1) + Smooth(at, step) - Smooth((at + 0.5f) % 1, step),
         };
 
-        // Smooths the jump in a wave. Without this, high notes would whistle.
+        // Smooths the jumps of saw and square waves. Otherwise high notes would whistle.
         static float Smooth(float at, float step)
         {
             if (at < step)
@@ -245,7 +242,7 @@ static class Synthesizer
         }
     }
 
-    /// <summary>Adds the reverb of a room, with eight delays that feed each other. Low frequencies get none, because they would only drone.</summary>
+    /// <summary>Adds the reverb of a room, with eight delays that feed each other. Low frequencies get no reverb, because they would only drone.</summary>
     static void AddRoom(float[] mix, float strength, float size)
     {
         ReadOnlySpan<int> lengths = [1117, 1361, 1597, 1847, 2111, 2371, 2683, 2969];

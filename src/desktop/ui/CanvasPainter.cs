@@ -1,5 +1,5 @@
-// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call. Only clipped areas and images
-// that cameras draw need calls of their own. Without a graphics card, only parts that have changed are drawn again: see StillLayer.
+// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call. Only clipped areas, and
+// images that are not icons, need their own calls. Without a graphics card, only parts that have changed are drawn again: see StillLayer.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -90,7 +90,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         _screen = screen;
         HidesWorld = false;
-        // Canvases below one that hides others are not drawn.
+        // If a canvas hides others, the canvases below it are not drawn.
         int last = int.MinValue;
         for (int i = 0; i < canvases.Count; i++)
             if (canvases[i].HidesOthers)
@@ -163,7 +163,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _whole = upright;
     }
 
-    /// <param name="shape">Parameters for the shader. The second one makes the letters bolder.</param>
+    /// <param name="shape">Four numbers for the shader. They are explained in content/shaders/interface.frag, under "form".</param>
     void Letters(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, Vector4 shape, float spacing)
     {
         foreach (char character in text)
@@ -234,7 +234,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
-    /// <summary>Removes everything collected so far, because the next element covers the whole screen.</summary>
+    /// <summary>Removes all triangles collected so far, because the next element covers the whole screen.</summary>
     void HideAll()
     {
         HidesWorld = true;
@@ -298,12 +298,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _first = _count;
     }
 
-    /// <summary>Draws the collected triangles over the content of the framebuffer.</summary>
+    /// <summary>Draws the triangles that <see cref="Read"/> has collected. They cover what is already in the framebuffer.</summary>
     /// <param name="destination">The framebuffer, which must already be bound.</param>
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // only compiles shaders; added last, so that HideAll does not remove it
+            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile shaders; added last, so that HideAll does not remove it
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);

@@ -21,13 +21,13 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>A number above this in content/icons.txt is the width of the icon, not its height. Such icons are drawn with twice the resolution.</summary>
+    /// <summary>Sizes in content/icons.txt that are larger than this are widths, not heights. Such icons are drawn with twice the resolution.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that each frame copies to the graphics card during the first loading screen. Later frames copy only one.</summary>
+    /// <summary>Number of pieces of the texture that each frame of the first loading screen copies to the graphics card. Later frames copy only one.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
@@ -201,7 +201,7 @@ sealed class IconAtlas : IDisposable
         Keep();
     }
 
-    /// <summary>Draws a single icon with the painter of the world.</summary>
+    /// <summary>Draws one icon at a time, with the same shaders as the world.</summary>
     sealed class Studio : IDisposable
     {
         readonly DaylightTable _day = new("icons");
@@ -237,12 +237,12 @@ sealed class IconAtlas : IDisposable
         if (_keptCount == _parts.Count)
             return;
         _keptCount = _parts.Count;
-        var picture = _packer.Picture with { Pixels = [.. _packer.Picture.Pixels] };        // a copy, because more icons are drawn in the meantime
+        var picture = _packer.Picture with { Pixels = [.. _packer.Picture.Pixels] };        // a copy to save, because more icons are added to the original
         var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), picture);
         _keeping = _keeping.ContinueWith(_ => _kept.Keep(atlas, Write), TaskScheduler.Default);
     }
 
-    /// <summary>Builds the shapes of the icons on another thread, a little ahead of the drawing.</summary>
+    /// <summary>Builds the shapes of the icons on another thread, which pauses while two shapes are waiting to be drawn.</summary>
     (BlockingCollection<(TableLine Line, Mesh Shape)> Shapes, Task Shaping) Shapes(TableLine[] lines, CancellationToken end)
     {
         var shapes = new BlockingCollection<(TableLine, Mesh)>(2);
@@ -282,7 +282,7 @@ sealed class IconAtlas : IDisposable
         return gpu;
     }
 
-    /// <summary>Prepares the head and shoulders of a figure. The lower edge of the icon cuts off the rest.</summary>
+    /// <summary>Prepares a figure for an icon that shows only its head and shoulders.</summary>
     static GpuMesh Portrait(DrawList drawList, Mesh figure)
     {
         var skeleton = new Skeleton();

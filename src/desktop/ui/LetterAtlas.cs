@@ -8,14 +8,14 @@ using GameFont = Korvel.Engine.Font;
 
 namespace Korvel.Desktop;
 
-/// <summary>A letter in the texture. Lengths are relative to the height of the line.</summary>
+/// <summary>Where a letter is in the texture, and how it is placed in a line of text. Lengths are fractions of the line's height.</summary>
 readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, float Advance);
 
 sealed class LetterAtlas
 {
     const int LineHeight = 72;      // pixels of the texture
     const int Margin = 12;          // pixels around each letter, for its outline and its soft shadow
-    const int Fine = 4;             // letters are first drawn larger by this factor, so that their distance fields are more exact
+    const int Fine = 4;             // letters are first drawn larger by this factor, so that the distances in the texture are more exact
     const int Spread = 3;           // pixels by which vertical strokes are widened on each side, before the letter is made smaller
     const int Size = 2048;
 
@@ -117,16 +117,14 @@ sealed class LetterAtlas
         return (ink, width, height);
     }
 
-    /// <summary>
-    /// Returns for each pixel the squared distance to the nearest pixel whose ink equals <paramref name="wanted"/>.
-    /// Works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
-    /// </summary>
+    /// <summary>Returns for each pixel the squared distance to the nearest pixel with ink, or without ink if <paramref name="wanted"/> is false.</summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)
     {
         const float never = 1e12f;
         var field = new float[ink.Length];
         for (int i = 0; i < ink.Length; i++)
             field[i] = ink[i] == wanted ? 0 : never;
+        // The algorithm of Felzenszwalb and Huttenlocher: first along the columns, then along the rows.
         int longest = Math.Max(width, height);
         float[] line = new float[longest], borders = new float[longest + 1];
         var hull = new int[longest];

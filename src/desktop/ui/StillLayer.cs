@@ -55,7 +55,7 @@ sealed unsafe class StillLayer : IDisposable
             }
     }
 
-    /// <summary>Draws the areas that have changed.</summary>
+    /// <summary>Draws the changed parts of the interface again.</summary>
     public void Renew(Action<Rect> draw)
     {
         FindChanges();
