@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Raylib misses short clicks, so an event counts without raylib if the next event has already happened.
+            // Raylib misses short clicks. So if another event has already followed, this one counts even if raylib has not noticed it.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);

@@ -30,7 +30,7 @@ sealed unsafe class Mouse
     /// <summary>The mouse position that the game got last, in pixels of its screen.</summary>
     Vector2 _sent;
 
-    /// <summary>Where the button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
+    /// <summary>Where the left button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
 
     /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>

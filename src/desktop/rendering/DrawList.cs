@@ -1,4 +1,4 @@
-// Everything that is needed to draw one frame of the world. The lists are reused, so that filling them in each frame does not allocate.
+// Everything that is needed to draw one frame of the world. The lists are reused, so that filling them in each frame does not allocate memory.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 

@@ -44,7 +44,7 @@ sealed partial class DrawListBuilder
         if (_lights.ContainsValue(light))
             light.Sky = sky;
         else
-            Rlgl.UnloadTexture(sky);        // the lighting was removed in the meantime
+            Rlgl.UnloadTexture(sky);        // the lighting was removed while its sky was being copied
     }
 
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }

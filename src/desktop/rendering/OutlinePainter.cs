@@ -7,7 +7,7 @@ namespace Korvel.Desktop;
 /// <param name="isSieved">True to skip invisible triangles before drawing. This is for computers without a graphics card.</param>
 sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 {
-    const float Thickness = 0.0008f;        // metres; thickness of an outline of width 1 around a figure that is one metre away from the camera
+    const float Thickness = 0.0008f;        // metres, for an outline of width 1 around a figure that is one metre away from the camera
 
     readonly GpuProgram _program = new("outline");
     View _view;

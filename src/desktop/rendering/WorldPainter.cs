@@ -155,7 +155,7 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // makes the edges of shadows soft
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers do not mind.
+        // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers work without this.
         Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
         Gl.DrawBuffer(Gl.NoBuffer);
         Gl.ReadBuffer(Gl.NoBuffer);

@@ -85,7 +85,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     /// <summary>Whether the interface covers the whole screen, so that the world need not be drawn.</summary>
     public bool HidesWorld { get; private set; }
 
-    /// <summary>Collects the triangles of all canvases. Draw then sends them to the graphics card.</summary>
+    /// <summary>Collects the triangles of all canvases. <see cref="Draw"/> then sends them to the graphics card.</summary>
     public void Read(IReadOnlyList<Canvas> canvases, Vector2 screen)
     {
         _screen = screen;
@@ -95,7 +95,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         for (int i = 0; i < canvases.Count; i++)
             if (canvases[i].HidesOthers)
                 last = Math.Max(last, canvases[i].SortingOrder - 1);
-        // Each round draws the canvases with the next higher SortingOrder.
+        // Draws the canvases in the order of their SortingOrder.
         while (true)
         {
             int next = int.MaxValue;
@@ -340,7 +340,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
                 continue;
             Vector2 a = quad[0].Position, b = quad[1].Position, c = quad[2].Position, d = quad[5].Position;
             var (low, high) = (Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d)));
-            // Vertices are measured downwards from the middle of the canvas, pixels upwards from the bottom left corner.
+            // Positions of vertices are measured downwards from the middle of the canvas, those of pixels upwards from the bottom left corner.
             Vector2 from = (new Vector2(low.X, -high.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
             Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
             from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));

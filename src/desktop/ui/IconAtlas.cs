@@ -149,7 +149,7 @@ sealed class IconAtlas : IDisposable
             if (_parts.Count == lines.Length)
                 yield break;
             _keptCount = _parts.Count;
-            yield return true;          // drawing the missing icons can wait until the menu is visible
+            yield return true;          // the menu can appear before the missing icons are drawn
         }
         foreach (bool step in DrawMissing(lines, kept?.Picture))
             yield return step;
