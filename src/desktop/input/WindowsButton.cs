@@ -11,7 +11,7 @@ static unsafe partial class WindowsButton
     const int Procedure = -4;
     const uint EndSession = 0x0016, LeftDown = 0x0201, LeftUp = 0x0202, MouseWheel = 0x020A, AskTouchGestures = 0x02CC;
 
-    /// <summary>The answer to <see cref="AskTouchGestures"/>. It says that a long touch is no right click. Otherwise Windows would report every touch late.</summary>
+    /// <summary>The answer to <see cref="AskTouchGestures"/>: a long touch is no right click. Otherwise Windows would report every touch late.</summary>
     const nint NoPressAndHold = 1;
 
     /// <summary>The number that a message contains for one step of the wheel. Touch pads send smaller numbers.</summary>
