@@ -16,7 +16,7 @@ public sealed record HostOptions
     /// <summary>Width and height in pixels.</summary>
     public Vector2 ScreenSize { get; init; } = new(1080, 1920);
 
-    /// <summary>Where preferences and saved games are kept; null for the player's own folder.</summary>
+    /// <summary>Where preferences and saved games are kept. If it is null, the game uses its usual folder.</summary>
     public Storage? Storage { get; init; }
 
     /// <summary>Gets the time from a server. If it is null, the computer's clock is used.</summary>
@@ -71,7 +71,7 @@ public sealed partial class Host : IDisposable
 
     public SeededRandom Random { get; }
 
-    /// <summary>Width and height in pixels. The window keeps it up to date.</summary>
+    /// <summary>Width and height in pixels. They change when the player resizes the game's window.</summary>
     public Vector2 ScreenSize { get; set; }
 
     /// <summary>Draws the frame, after all updates. Null if nothing is drawn, as in most tests.</summary>
@@ -102,7 +102,7 @@ public sealed partial class Host : IDisposable
         return made;
     }
 
-    /// <summary>Runs one frame. Do not change the order: scripts and windows depend on it.</summary>
+    /// <summary>Runs one frame. Do not change the order of the calls: scripts and windows depend on it.</summary>
     public void Step(float frameTime)
     {
         Log.frameCount = Clock.FrameCount + 1;

@@ -198,7 +198,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns the value of a handle between two poses, for a body that passes through one of them without stopping.</summary>
+    /// <summary>Returns the position or rotation of a body part on a curve through several poses. Used if the body does not stop at each pose.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

@@ -52,7 +52,7 @@ public sealed partial class FigureBody
         Foot(Handle.LeftFoot, -0.10f, _stride);
         Foot(Handle.RightFoot, 0.10f, (_stride + 0.5f) % 1);
         float twist = MathF.Cos(_stride * MathF.Tau) * _runs;
-        float sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // 1 when the standing foot is below the body
+        float sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // 1 when the foot on the ground is below the body
         pose[Handle.Hips].Y -= bob * sinks + 0.01f * _runs;
         pose[Handle.HipsTurn].X += 9 * twist;
         pose[Handle.ChestTurn].X -= 13 * twist;
@@ -75,7 +75,7 @@ public sealed partial class FigureBody
                 var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
                 float left = Vector3.Distance(stood, at);
                 if (left > FurthestSole)
-                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the foot slides until it is near enough
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the foot slides towards its calculated position
                 (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
             }
             sole.IsDown = isDown;

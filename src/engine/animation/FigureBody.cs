@@ -20,13 +20,13 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of an angle. If the chest leans further, it faces the ground or the sky, and <see cref="FastestTurn"/> does not apply.</summary>
+    /// <summary>Sine of an angle. If the chest leans further, it points up or down, and its turning speed cannot be calculated.</summary>
     const float Upright = 0.85f;
 
     /// <summary>Metres. If a body moves further in one frame, the game has put it somewhere else, and <see cref="FastestTurn"/> does not apply.</summary>
     const float Leap = 0.5f;
 
-    /// <summary>Metres by which bending the knees can lower the body.</summary>
+    /// <summary>Metres. A figure that ducks cannot lower its body further than this.</summary>
     const float LowestDuck = 0.2f;
 
     /// <summary>Position of the eyes, relative to the head.</summary>
@@ -111,7 +111,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Whether the body is still changing into its current pose or movement.</summary>
     public bool IsBlending => _time < _blend;
 
-    /// <summary>Whether a movement is running that does not loop.</summary>
+    /// <summary>Whether the whole body is playing a movement that ends by itself, such as a jump.</summary>
     public bool IsMoving => _move is { Loops: false } && _time < _move.Length / _rate;
 
     /// <summary>Whether the upper body has a movement of its own, such as a reload.</summary>
@@ -138,7 +138,7 @@ public sealed partial class FigureBody : Component, ISkin
     }
 
     /// <summary>Interrupts the current movement of the whole body, and starts another one.</summary>
-    /// <param name="seconds">Length to which the movement is stretched; 0 for its normal length.</param>
+    /// <param name="seconds">Seconds that the movement takes; 0 for its normal length.</param>
     public void Play(string name, float seconds = 0, float blend = Interrupt)
     {
         var move = BodyMove.Read(name);
@@ -257,12 +257,12 @@ public sealed partial class FigureBody : Component, ISkin
         {
             Happened?.Invoke(move.Events[next++]);
             if (move != _move && move != _upper)
-                return 0;       // a listener has started another movement
+                return 0;       // an event listener has started another movement
         }
         return next;
     }
 
-    /// <summary>Lets the upper body follow a movement of its own, relative to the current position of the hips.</summary>
+    /// <summary>Applies the current movement of the upper body, such as a reload, to the pose.</summary>
     void MoveUpper(Pose pose, float time)
     {
         if (_upper is not { } move)

@@ -1,5 +1,5 @@
-// Builds the mesh of a figure. Each vertex contains the number of its bone, so the whole figure is drawn at once. Weapons have
-// their own meshes, because a figure can change its weapon.
+// Builds the mesh of a figure: one mesh for the whole body, in which each vertex contains the number of its bone.
+// Weapons have their own meshes, because a figure can change its weapon.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;

@@ -17,14 +17,14 @@ public sealed class LimpBody
         new(Bone.RightThigh, Bone.Hips, 8, 60, 0.43f), new(Bone.RightShin, Bone.RightThigh, 5, 0, 0.46f),
     ];
 
-    /// <summary>Bones that have no rigid body, and the bones that carry them.</summary>
+    /// <summary>Bones without a rigid body, each with the bone that it follows.</summary>
     static readonly (Bone Bone, Bone With)[] Carried =
     [
         (Bone.Spine, Bone.Hips), (Bone.Neck, Bone.Chest), (Bone.LeftHand, Bone.LeftForearm), (Bone.RightHand, Bone.RightForearm),
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
-    /// <summary>Radians per second. Tips over a dropped weapon, which could otherwise stay upright on its flat end.</summary>
+    /// <summary>Radians per second. A dropped weapon starts to fall over at this speed. Otherwise it could stay upright on its flat end.</summary>
     const float Tilt = 3;
 
     readonly FigureBody _figure;
@@ -75,7 +75,7 @@ public sealed class LimpBody
 
     public Vector3 Position => _figure[Bone.Hips].Position;
 
-    /// <summary>Ends the simulation. The figure stays as it lies.</summary>
+    /// <summary>Removes the rigid bodies, so that the figure no longer moves.</summary>
     public void Rest()
     {
         foreach (var body in _bodies)

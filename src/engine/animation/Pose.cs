@@ -1,6 +1,5 @@
 // A pose says where hips, weapon and feet are, and how back and head are bent. Arms follow the weapon, and legs follow the feet
-// (see Skeleton.cs). So a figure aims by turning the weapon, and two poses are mixed by mixing their numbers. Poses are written in
-// content/poses.txt, which begins with an explanation of its format.
+// (see Skeleton.cs). Poses are written in content/poses.txt, which begins with an explanation of its format.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -11,7 +10,7 @@ public enum Handle
     Weapon, WeaponTurn,
     /// <summary>Which hands hold the weapon. (1, 0, 0): both, (1, 1, 0): only the right one, (1, 0, 1): only the left one, (0, 0, 0): none.</summary>
     Grip,
-    /// <summary>The vector's x is 1 if the left hand is at the trigger, and 0 if the right one is.</summary>
+    /// <summary>Which hand is at the trigger. (1, 0, 0): the left one, (0, 0, 0): the right one.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
     /// <summary>Position and rotation of a hand that does not hold the weapon. The rotation is relative to the forearm.</summary>

@@ -71,7 +71,7 @@ public sealed class Skeleton
     }
 
     /// <param name="free">0 if the hand holds the weapon, 1 if it is free.</param>
-    /// <param name="trigger">1 if this hand is at the trigger, 0 if it holds the weapon further ahead.</param>
+    /// <param name="trigger">1 if this hand is at the trigger, 0 if it holds the weapon further forward.</param>
     void SolveArm(Pose pose, Bone first, Handle hand, Handle elbow, float free, float trigger)
     {
         var (chest, weapon) = (this[Bone.Chest], this[Bone.Weapon]);

@@ -48,7 +48,7 @@ public sealed class Tween : Wait
 
     public Tween OnCompleted(Action call) { _completed += call; return this; }
 
-    /// <summary>Ends the tween. The value stays as it is, or becomes the end value if <paramref name="complete"/> is true.</summary>
+    /// <summary>Ends the tween. If <paramref name="complete"/> is true, the tween first jumps to its end value.</summary>
     public void Kill(bool complete = false)
     {
         if (!IsActive)
@@ -262,7 +262,7 @@ public sealed class Tweens
         float ScaleAt(float part) => part < 1 ? 1 + strength * (1 - part) * MathF.Sin(part * swings * MathF.PI) : 1;
     }
 
-    /// <summary>Calls a function after some seconds of scaled time.</summary>
+    /// <summary>Calls a function after some seconds. Pauses and slow motion delay the call.</summary>
     public static Tween Later(float seconds, Action call) => new Tween(seconds, null).OnCompleted(call);
 
     public static void KillAll(EngineObject owner, bool complete = false)
