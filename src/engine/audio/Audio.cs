@@ -12,7 +12,7 @@ public sealed class AudioClip : Asset
     /// <summary>The line of content/sounds that describes how the sound is generated.</summary>
     public TableLine Recipe { get; private init; } = null!;
 
-    /// <summary>In seconds. For music, content/sounds gives the number of beats instead.</summary>
+    /// <summary>In seconds.</summary>
     public float Length => Recipe.Has("beats")
         ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
         : Recipe.Number("seconds", 1);
@@ -47,7 +47,7 @@ public sealed class AudioOutput
     /// <summary>The speed of the game. In slow motion it is below 1, and all sounds are deeper and muffled.</summary>
     public float Pace { get; private set; } = 1;
 
-    /// <summary>Called with the name of each sound that starts, for tests.</summary>
+    /// <summary>For tests: called with the name of each sound when it starts.</summary>
     public Action<string>? Heard { get; set; }
 
     public static AudioOutput Current => Host.Current.Store<AudioOutput>();
@@ -76,7 +76,7 @@ public sealed class AudioSource : Component
 
     [Authored] public bool Loops { get; set; }
 
-    /// <summary>Whether the clip starts as soon as the component is active. Used for the background noise of a place.</summary>
+    /// <summary>Whether the clip starts as soon as the component is active. Used for background sounds such as wind.</summary>
     [Authored] public bool PlaysByItself { get; set; }
 
     [Authored]

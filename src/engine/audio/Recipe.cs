@@ -1,5 +1,5 @@
-// The descriptions in content/sounds as plain numbers, so that another thread can generate
-// the sounds. The format of those files is explained at the beginning of content/sounds/shots.txt.
+// Converts the descriptions of sounds in content/sounds into numbers.
+// Their format is explained at the beginning of content/sounds/shots.txt.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Sounds;

@@ -153,28 +153,28 @@ public sealed class Canvas : Component
     }
 }
 
-/// <summary>Settings for an element and everything below it.</summary>
+/// <summary>Settings for an element and everything that it contains.</summary>
 public sealed class CanvasGroup : Component
 {
     [Authored] public float Alpha = 1;
     [Authored] public bool Interactable = true;
     [Authored] public bool BlocksPointer = true;
 
-    /// <summary>Whether the settings of groups above this one are ignored. This can keep one window visible while all others are hidden.</summary>
+    /// <summary>Whether this group ignores the groups that contain it. This can keep one window visible while all others are hidden.</summary>
     [Authored] public bool IgnoresParents;
 }
 
-/// <summary>Hides the parts of an element, and of everything below it, that are outside its rectangle.</summary>
+/// <summary>Cuts off what an element or its children would draw outside the element's rectangle.</summary>
 public sealed class Mask : Component;
 
-/// <summary>Lets an element rise and fade in, or pop up, when it becomes active. Only the drawing changes: the element reacts at once.</summary>
+/// <summary>Lets an element rise and fade in, or pop up, when it becomes active. The player can tap it immediately.</summary>
 public sealed class Appearance : Component
 {
     double _since;
 
     [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
 
-    /// <summary>Factor for the size of the element when it appears. It then changes to 1.</summary>
+    /// <summary>Factor for the size at which the element appears, before it changes to its normal size.</summary>
     [Authored] public float From = 1;
 
     internal float Strength => Part;

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>An event whose listeners can all be removed at once. Listeners that are added while the event is raised are called from the next time on.</summary>
+/// <summary>An event whose listeners can be removed with one call.</summary>
 public sealed class Signal
 {
     readonly List<Action> _listeners = [];
@@ -97,15 +97,15 @@ public class Button : Component, IPointerTarget
             return;
         double now = Host.Current.Clock.UnscaledTime;
         bool isMeant = !Costs || now - _clicked >= DoubleClick;
-        _clicked = now;                         // ignored taps count, too, so that a series of quick taps is only one purchase
+        _clicked = now;                         // even for an ignored tap, so that many quick taps buy only once
         if (!isMeant)
             return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
 
-    /// <summary>Ignores a tap that was meant for another element. If the button buys something, quick taps after it are ignored, too.</summary>
-    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
+    /// <summary>Called instead of <see cref="OnClick"/> if a double tap began on another element and only its second tap hits this button.</summary>
+    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // so that a third quick tap buys nothing, either
 }
 
 public sealed class Toggle : Component, IPointerTarget
@@ -220,7 +220,7 @@ public sealed class PageView : Component, IPointerTarget
     float _offset;
     bool _dragging;
 
-    /// <summary>The parent of the pages. Each page is as wide as this element.</summary>
+    /// <summary>The parent of the pages. Each page must be as wide as the <see cref="PageView"/>.</summary>
     [Authored] public RectTransform? Content;
     [Authored] public int StartPage;
 

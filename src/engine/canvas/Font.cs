@@ -1,6 +1,6 @@
 // The game's font is Inter Bold, drawn narrower. It comes with the package Avalonia.Fonts.Inter, in a resource that contains several
-// files: first the length of an index, then the index (version, number of files, then name, start and size of each file), then the
-// files. The widths of letters are read from the font file itself.
+// files. The resource consists of the length of its index, the index and the files. The index consists of its version, the number of
+// files, and the name, start and size of each file.
 using System.Buffers.Binary;
 using System.Reflection;
 

@@ -19,12 +19,12 @@ public abstract class Graphic : Component
 
 public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell, Grade }
 
-/// <summary>A background for other elements, such as the plate of a window or a button.</summary>
+/// <summary>The background of an element such as a window, a card or a button.</summary>
 public sealed class Panel : Graphic
 {
     [Authored] public PanelKind Style;
 
-    /// <summary>The colors of a plain panel or a button, in the format that <see cref="Shades.Find"/> reads.</summary>
+    /// <summary>The colors if <see cref="Style"/> is Plain or Button, in the format that <see cref="Shades.Find"/> reads.</summary>
     [Authored] public string Shade = "plate";
     [Authored] public float Cut, Border, Soft;
     [Authored] public string Line = "line@.42";
@@ -67,17 +67,17 @@ public sealed class Panel : Graphic
 
 public enum FillKind { None, Straight, Round }
 
-/// <summary>An icon or, without one, a rectangle, a bar or a ring.</summary>
+/// <summary>Draws an icon. If <see cref="Sprite"/> is null, it draws a rectangle, a bar or a ring.</summary>
 public sealed class Image : Graphic
 {
     [Authored] public Sprite? Sprite;
     [Authored] public FillKind Fill;
     [Authored] public float FillAmount = 1;
 
-    /// <summary>Colors of a bar, in the format that <see cref="Shades.Find"/> reads.</summary>
+    /// <summary>Colors of a rectangle, bar or ring: see <see cref="Shades.Find"/>. If empty, <see cref="Graphic.Color"/> is used.</summary>
     [Authored] public string Shade = "";
 
-    /// <summary>Number of parts into which lines divide a bar.</summary>
+    /// <summary>Number of parts of a bar, with lines between them.</summary>
     [Authored] public int Parts = 1;
     [Authored] public float Thickness = 8;
 
@@ -147,7 +147,7 @@ public sealed class Gleam : Graphic
     }
 }
 
-/// <summary>Shows the image of a camera or, without one, an icon.</summary>
+/// <summary>Shows what a camera sees, or an icon if <see cref="Source"/> is null.</summary>
 public sealed class RawImage : Graphic
 {
     public RenderTexture? Source { get; set; }

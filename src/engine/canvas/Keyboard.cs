@@ -13,13 +13,14 @@ public sealed class Keyboard
     /// <summary>The text field that receives all keys. Null if the game receives them.</summary>
     public TextField? Field { get; set; }
 
-    /// <summary>Whether a key was pressed in this frame: a capital letter, a digit, or one of the constants above.</summary>
+    /// <summary>Whether a key was pressed in this frame.</summary>
+    /// <param name="key">A capital letter, a digit, or a constant such as <see cref="Escape"/>.</param>
     public bool WentDown(char key) => _pressed.Contains(key);
 
     /// <summary>Reports that a key was pressed. The window and tests call this.</summary>
     public void Press(char key) => _events.Enqueue(key);
 
-    /// <summary>Reports a typed letter for the text field, or '\b' for backspace.</summary>
+    /// <summary>Reports a typed letter, or '\b' for backspace. Only a text field receives it.</summary>
     public void Type(char letter) => _typed.Enqueue(letter);
 
     internal void Deliver()

@@ -38,10 +38,10 @@ public sealed class Label : Graphic
     /// <summary>Whether a long text continues in the next line. Otherwise it becomes smaller until it fits.</summary>
     [Authored] public bool Wraps;
 
-    /// <summary>If a line would have fewer pixels than this, the text is not drawn, because nobody could read it.</summary>
+    /// <summary>Smallest height of a line in pixels. Smaller text is not drawn, because nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
-    /// <summary>A longer version of this text. This one is visible only if the longer one would be too small to read.</summary>
+    /// <summary>A label with a longer text. While that text is large enough to read, this label is hidden.</summary>
     [Authored] public Label? InPlaceOf;
 
     /// <summary>Whether marks such as &lt;br&gt; have an effect. Otherwise they are shown like all other text.</summary>
@@ -50,7 +50,7 @@ public sealed class Label : Graphic
     /// <summary>The icons for &lt;sprite=0&gt;, &lt;sprite=1&gt; and so on.</summary>
     [Authored] public List<string> Sprites = [];
 
-    /// <summary>Width and height of the text itself, if it does not wrap. The rectangle around it can be larger.</summary>
+    /// <summary>Width and height of the text, without free space around it. Only for texts that neither wrap nor become smaller.</summary>
     public Vector2 Written
     {
         get

@@ -5,7 +5,7 @@ public abstract class LayoutGroup : Component
 {
     [Authored] public Vector2 Spacing;
 
-    /// <summary>Free space inside the edges, in canvas units.</summary>
+    /// <summary>Free space around the children, in canvas units.</summary>
     [Authored] public float MarginLeft, MarginBottom, MarginRight, MarginTop;
 
     /// <summary>Whether the element changes its size to that of its children.</summary>

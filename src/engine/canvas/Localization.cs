@@ -15,7 +15,7 @@ public sealed partial class Localization
 
     public event Action? LanguageChanged;
 
-    /// <summary>Returns the number that replaces "{@record.field}" in a text, or null if it does not exist.</summary>
+    /// <summary>Returns the number that replaces "{@record.field}" in a text, or null if there is no such field.</summary>
     public Func<string, string?> NumberOf { get; set; } = static _ => null;
 
     public IReadOnlyList<string> Languages { get; } =
@@ -47,7 +47,7 @@ public sealed partial class Localization
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 
-    /// <summary>Returns the names of all texts that a language lacks, compared with English. The names of the languages themselves are not required.</summary>
+    /// <summary>Returns the names of all English texts that a language does not translate. Texts such as "Language/en" need no translation.</summary>
     public static IReadOnlyList<string> MissingIn(string language)
     {
         var known = Read(language);
