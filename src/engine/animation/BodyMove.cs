@@ -176,7 +176,7 @@ public sealed class BodyMove
         var (a, b) = (from[handle], to[handle]);
         switch (handle)
         {
-            // A body may go a little too far and come back (Pace.Over). Its feet must not, or they would slide over the ground.
+            // A body may move slightly past its new pose and back (Pace.Over). Its feet must not, or they would slide over the ground.
             case Handle.LeftFoot or Handle.RightFoot when a.Y < OnGround && b.Y < OnGround:
                 float distance = Vector3.Distance(a, b);
                 part = Math.Clamp(handle == Handle.LeftFoot ? part / PartOfFoot : (part - 1 + PartOfFoot) / PartOfFoot, 0, 1);

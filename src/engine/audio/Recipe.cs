@@ -61,7 +61,7 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
             line.Count("takes", 1), line.Has("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
     }
 
-    /// <summary>Returns a variation of the sound. The same number always gives the same variation.</summary>
+    /// <summary>Returns a variation of the sound. The same <paramref name="take"/> always gives the same variation.</summary>
     public Recipe Vary(int take)
     {
         var random = new Random(take);

@@ -140,7 +140,7 @@ public sealed class Label : Graphic
         for (int i = 0; i <= _text.Length; i++)
         {
             var offset = PositionOf(i) - point;
-            float distance = MathF.Abs(offset.X) + 100 * MathF.Abs(offset.Y);     // the line matters more than the position within the line
+            float distance = MathF.Abs(offset.X) + 100 * MathF.Abs(offset.Y);     // prefers letters on the same line
             if (distance < least)
                 (least, nearest) = (distance, i);
         }
