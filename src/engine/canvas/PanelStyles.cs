@@ -7,7 +7,7 @@ public static class PanelStyles
 
     static Color Light(float strength) => new(1, 1, 1, strength);
 
-    /// <summary>Draws a dark plate without its upper left and lower right corners. A chosen plate has an amber border.</summary>
+    /// <summary>Draws a dark plate whose upper left and lower right corners are cut off. A chosen plate has an amber border.</summary>
     public static void Plate(this ICanvasPainter painter, float width, float height, float cut, bool chosen = false)
     {
         painter.Box(2, 10, width - 4, height - 4, Shadow, cut, soft: 18);
@@ -17,7 +17,7 @@ public static class PanelStyles
             painter.Box(0, 0, width, height, Shades.Find("plate@.88"), cut, 2.5f, Shades.One("line@.42"));
     }
 
-    /// <summary>Draws the background of a window, with a colored bar at its top if <paramref name="head"/> is above 0.</summary>
+    /// <summary>Draws the background of a window. <paramref name="head"/> is the height of the colored bar at its top.</summary>
     public static void Card(this ICanvasPainter painter, float width, float height, float head = 0)
     {
         painter.Box(0, 14, width, height, Shadow, 40, soft: 30);

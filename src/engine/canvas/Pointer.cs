@@ -1,5 +1,5 @@
-// The finger or the mouse. Its events reach the interface at the beginning of a frame,
-// before everything else. Positions are in pixels from the lower left corner of the screen.
+// The finger or the mouse. Its events reach the interface at the beginning of the next frame.
+// Positions are in pixels from the lower left corner of the screen.
 namespace Korvel.Engine;
 
 /// <summary>A component that reacts to the pointer on its own element and on the elements below it in the tree.</summary>
@@ -18,10 +18,10 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether dragging this component scrolls the list around it. OnClick is not called then.</summary>
+    /// <summary>Whether dragging this component scrolls the list around it, instead of calling OnClick.</summary>
     bool LetsDragGo => false;
 
-    /// <summary>Whether this component, such as a list, scrolls when the player drags an element inside it in this direction.</summary>
+    /// <summary>Whether this component, such as a list, takes over the pointer when the player drags in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
     /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the wheel to a component further up in the tree.</summary>
@@ -55,10 +55,10 @@ public sealed class Pointer
 
     public bool WentUp { get; private set; }
 
-    /// <summary>Whether another mouse button was pressed in this frame: 1 is the right one, 2 the middle one. Elements only react to the left one.</summary>
+    /// <summary>Whether another mouse button was pressed in this frame: 1 is the right one, 2 the middle one. Elements react only to the left one.</summary>
     public bool OtherWentDown(int button) => _others.Contains(button);
 
-    /// <summary>Reports that the pointer has moved. The window and tests call this and the methods below.</summary>
+    /// <summary>Reports that the pointer has moved. The desktop program and tests call this and the methods below.</summary>
     public void Move(Vector2 pixel) => _events.Enqueue((Kind.Move, pixel));
 
     public void Press(Vector2 pixel) => _events.Enqueue((Kind.Press, pixel));
@@ -73,7 +73,7 @@ public sealed class Pointer
     /// <summary>Whether the mouse arrow is hidden and stays where it is, while movements of the mouse are still reported. Used while the player aims.</summary>
     public bool IsHidden { get; set; }
 
-    /// <summary>Taps an element, so that a key can do the same as a button. Returns false, and does nothing, if a finger could not reach it.</summary>
+    /// <summary>Taps an element, as a finger would. Returns false if no finger could reach it.</summary>
     public bool Tap(RectTransform element)
     {
         if (!CanReach(element, out var pixel))
@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether the second tap of a double tap hits another element than the first, for example because the first has closed a window.</summary>
+    /// <summary>Whether a double tap ends on another element than it began on, for example because the first tap has closed a window.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
@@ -265,7 +265,7 @@ public sealed class Pointer
     }
 }
 
-/// <summary>Raises events when its element is pressed or released, for code on other objects.</summary>
+/// <summary>Raises events when its element is pressed or released, so that components of other objects can react.</summary>
 public sealed class PointerListener : Component, IPointerTarget
 {
     public event Action<Vector2>? Pressed, Released;

@@ -1,12 +1,12 @@
-// The rectangle of an element, relative to that of its parent. Its position is the distance from the anchors, which are points of the
-// parent, to the pivot, which is a point of the element. (0, 0) is the lower left corner, (1, 1) the upper right one.
+// The rectangle of an interface element. The anchors are points of its parent, and the pivot is a point of the element itself:
+// (0, 0) is the lower left corner, (1, 1) the upper right one. If the parent changes its size, the element moves with the anchors.
 namespace Korvel.Engine;
 
 public sealed class RectTransform : Transform
 {
     RectLayout _layout = new(new(0.5f), new(0.5f), new(0.5f), Vector2.Zero, new(100));
 
-    /// <summary>The layout for the other kind of screen, upright or wide. Null if the element has only one layout.</summary>
+    /// <summary>The layout to use after the screen is turned. Null if the element has only one layout.</summary>
     RectLayout? _other;
 
     bool _isWide;
@@ -25,10 +25,10 @@ public sealed class RectTransform : Transform
     /// <summary>The size minus the distance between the anchors. If the anchors are the same point, this is the size itself.</summary>
     public Vector2 SizeDelta { get => Now.SizeDelta; set { Now.SizeDelta = value; Outdate(); } }
 
-    /// <summary>Distance from the lower left anchor to the lower left corner.</summary>
+    /// <summary>The lower left corner of the element, relative to the lower left anchor.</summary>
     public Vector2 OffsetMin { get => Now.OffsetMin; set { Now.SetOffsets(value, Now.OffsetMax); Outdate(); } }
 
-    /// <summary>Distance from the upper right anchor to the upper right corner.</summary>
+    /// <summary>The upper right corner of the element, relative to the upper right anchor.</summary>
     public Vector2 OffsetMax { get => Now.OffsetMax; set { Now.SetOffsets(Now.OffsetMin, value); Outdate(); } }
 
     public Vector2 Size
@@ -78,7 +78,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>The layout for the current screen. Changes to <see cref="_other"/> if the screen was turned since the last call.</summary>
+    /// <summary>The layout for the current screen. Swaps _layout and _other if the screen was turned since the last call.</summary>
     ref RectLayout Now
     {
         get

@@ -63,7 +63,7 @@ public sealed class ScrollView : Component, IPointerTarget
             _speed = units / Clock.UnscaledDeltaTime;
     }
 
-    /// <summary>Lets the content continue to move, unless the finger stopped before it was lifted.</summary>
+    /// <summary>Lets the list keep moving, unless the player stopped his finger before he lifted it.</summary>
     public void OnRelease(Vector2 pixel) => (_dragging, _speed) = (false, Host.Current.Clock.UnscaledTime - _movedAt > 0.06 ? 0 : _speed);
 
     /// <summary>Scrolls until an element of the content is visible. A touch interrupts this.</summary>

@@ -10,7 +10,6 @@ public sealed class TextField : Component, IPointerTarget
     double _movedAt;
     bool _wasTouched;
 
-    /// <summary>Shows the text exactly as it was typed.</summary>
     [Authored] public Label Label = null!;
 
     /// <summary>Shows where the next letter will be. It is visible only while the field has the keyboard.</summary>

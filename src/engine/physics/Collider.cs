@@ -97,7 +97,7 @@ public abstract class Collider : Component
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
-        // The scale of a bone is calculated in each frame. Its tiny rounding errors must not cause a new shape.
+        // The scale of a moving bone varies a little because of rounding. That must not create a new shape in each frame.
         bool isResized = Vector3.DistanceSquared(scale, _scale) > 1e-8f || HalfSize != _halfSize;
         bool isMoved = position != _position || rotation != _rotation || Center != _center;
         if (!force && !isMoved && !isResized)

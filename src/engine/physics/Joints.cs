@@ -10,7 +10,7 @@ public static class Joints
 {
     /// <summary>Connects two bodies at a point, like a shoulder.</summary>
     /// <param name="axis">The direction in which the second body points.</param>
-    /// <param name="widest">Degrees by which the second body can turn away from this direction.</param>
+    /// <param name="widest">Degrees by which the second body can turn away from the axis.</param>
     public static void Ball(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, float widest)
     {
         var world = Host.Current.Store<Physics>().World;

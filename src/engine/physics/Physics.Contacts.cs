@@ -85,7 +85,7 @@ public sealed partial class Physics
         }
     }
 
-    /// <summary>Whether two colliders touch. Goes back and forth between their nearest points until the distance gets no shorter.</summary>
+    /// <summary>Whether two colliders touch. Finds their nearest points by approximation.</summary>
     static bool Touches(Collider one, Collider other)
     {
         const float contact = 0.002f;
@@ -143,7 +143,7 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a body or collider can collide. A falling body collides as a whole, so its single colliders do not.</summary>
+        /// <summary>Whether a body or collider can collide. A falling body collides in place of its colliders.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

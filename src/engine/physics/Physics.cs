@@ -19,7 +19,7 @@ public sealed partial class Physics : IDisposable
 {
     const int AllLayers = -1;
 
-    /// <summary>Simulates a short fall on another thread. Otherwise .NET would compile the physics during a fight, and the game would freeze briefly.</summary>
+    /// <summary>Simulates falling bodies on another thread, so that .NET compiles the physics code now, and not during a fight.</summary>
     static readonly Task FirstFall = Task.Run(static () =>
     {
         using var world = new World { SolveMode = SolveMode.Deterministic };
@@ -76,12 +76,11 @@ public sealed partial class Physics : IDisposable
         return hits.Count > 0;
     }
 
-    /// <summary>Returns all colliders that a ray hits, nearest first. The next query changes the list.</summary>
+    /// <summary>Returns all colliders that a ray hits, nearest first. The next ray overwrites the list.</summary>
     public static IReadOnlyList<RayHit> RaycastAll(Vector3 origin, Vector3 direction, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false) =>
         Host.Current.Store<Physics>().Cast(origin, direction, length, layers, triggers);
 
-    /// <summary>Returns all colliders that touch the sphere.</summary>
     public static List<Collider> OverlapSphere(Vector3 center, float radius, int layers = AllLayers, bool triggers = false)
     {
         var physics = Host.Current.Store<Physics>();
@@ -163,7 +162,7 @@ public sealed class RaySensor : Component
     [Authored] public Vector3 Direction = Vector3.UnitZ;
     [Authored] public bool IsWorldDirection;
 
-    /// <summary>Layers, one bit for each: those of the colliders that the sensor reports, and those of the colliders that end its ray.</summary>
+    /// <summary>Layers, one bit for each. The sensor reports colliders on DetectsLayers. Its ray ends at colliders on BlockingLayers.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>

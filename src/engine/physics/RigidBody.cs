@@ -52,7 +52,7 @@ public sealed class RigidBody : Component
         set => Transform.Rotation = value;
     }
 
-    /// <summary>Pushes the body. Forces and accelerations act during one physics step. Kinematic bodies ignore all pushes.</summary>
+    /// <summary>Pushes the body, unless it is kinematic. With the modes Force and Acceleration, the push lasts for one physics step.</summary>
     public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
     {
         if (_body is not { } body || IsKinematic)

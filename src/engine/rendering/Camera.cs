@@ -16,7 +16,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 }
 
 /// <summary>An image that a camera draws into, with a transparent background. A <see cref="RawImage"/> shows it in a window.</summary>
-/// <param name="file">A finished image in the content. If this is given, it is shown, and no camera draws anything.</param>
+/// <param name="file">An image file in the content that is shown instead of what a camera draws.</param>
 public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
     public string File => file;
@@ -32,7 +32,7 @@ public sealed class Camera : Component
     /// <summary>Whether this camera shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>Of several main cameras, the one with the highest priority is shown. Virtual cameras move only a main camera with priority 0.</summary>
+    /// <summary>Of several main cameras, the screen shows the one with the highest priority. Virtual cameras move only a main camera with priority 0.</summary>
     [Authored] public int Priority;
 
     /// <summary>Vertical angle in degrees.</summary>
@@ -44,7 +44,7 @@ public sealed class Camera : Component
     /// <summary>The image that the camera draws into. Null to draw on the screen.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>The place that <see cref="Target"/> shows instead of the world. Add it to <see cref="PlaceList.UpcomingPlaces"/> first.</summary>
+    /// <summary>Scenery to draw into <see cref="Target"/> instead of the world. It has to be in <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public Place? Backdrop { get; set; }
 
     /// <summary>The layers that the camera draws, one bit for each.</summary>
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// <summary>An object that this camera does not draw, together with everything below it.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Whether the camera always shows outlines, even while they are switched off for other cameras.</summary>
+    /// <summary>Whether the camera shows the colored outlines of objects even while they are switched off for other cameras.</summary>
     [Authored] public bool IsThermal;
 
     /// <summary>The camera that is visible on the screen, or null while there is none.</summary>
@@ -113,7 +113,7 @@ public sealed class Camera : Component
     Vector2 HalfSizeAt(float depth) => IsOrthographic ? HalfSize : HalfSize * (depth == 0 ? 1e-6f : depth);
 }
 
-/// <summary>A position that the main camera can take. If several are active, the last one that was activated counts.</summary>
+/// <summary>A position for the main camera. If several virtual cameras are active, the one that was activated last is used.</summary>
 public sealed class VirtualCamera : Component
 {
     [Authored] public Transform? Follow;
@@ -164,7 +164,7 @@ public sealed class VirtualCamera : Component
     }
 }
 
-/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> has an entry for this change.</summary>
+/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> gives a time for it.</summary>
 public sealed class CameraDirector
 {
     readonly List<VirtualCamera> _active = [];
@@ -189,15 +189,15 @@ public sealed class CameraDirector
         }
     }
 
-    /// <summary>All active cameras.</summary>
+    /// <summary>All active cameras, including those that draw into a <see cref="RenderTexture"/>.</summary>
     public List<Camera> Cameras { get; } = [];
 
-    /// <summary>Seconds that the main camera takes from one virtual camera to another. The keys are the names of their objects.</summary>
+    /// <summary>Seconds that the main camera takes from one virtual camera to another. The keys are the names of both virtual cameras.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
 
     public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;
 
-    /// <summary>Seconds that the current movement takes in total, or 0 if the camera is not moving.</summary>
+    /// <summary>Total seconds of the current movement between two virtual cameras, or 0 if there is none.</summary>
     public float RunningBlend => _blendTime < _blendLength ? _blendLength : 0;
 
     public event Action<VirtualCamera>? Activated;
@@ -246,7 +246,7 @@ public sealed class CameraDirector
         Settled?.Invoke();
     }
 
-    /// <summary>Returns a random number from −1 to 1. Does not use <see cref="Dice"/>, so that camera shake has no influence on the fight.</summary>
+    /// <summary>Returns a random number from −1 to 1. Taking it from <see cref="Dice"/> would change the random numbers of the fight.</summary>
     float Luck()
     {
         _luck = _luck * 747796405 + 2891336453;
