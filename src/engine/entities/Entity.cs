@@ -9,7 +9,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
 
     public bool IsAlive => World is { IsDestroyed: false } world && world.IsAlive(Id, Generation);
 
-    /// <summary>Returns the component, and adds an empty one if there is none. The reference is valid until the component is removed.</summary>
+    /// <summary>Returns the component. If there is none, adds an empty one first. The reference is valid until the component is removed.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public ref T Get<T>() where T : struct => ref Living().Pool<T>().Ensure(Id);
 
@@ -29,7 +29,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
 
     public void Set<T>(in T component) where T : struct => Get<T>() = component;
 
-    /// <summary>Removes a component. An entity without any components is destroyed.</summary>
+    /// <summary>Removes a component. Removing the last one destroys the entity.</summary>
     public void Remove<T>() where T : struct
     {
         if (IsAlive)

@@ -7,7 +7,7 @@ abstract class Pool
     public abstract void Delete(int entity);
 }
 
-/// <summary>Stores all components of one type. Its pages never move in memory, so references to components stay valid.</summary>
+/// <summary>Stores all components of one type. They never move in memory, so references to them stay valid.</summary>
 sealed class Pool<T>(EntityWorld world) : Pool where T : struct
 {
     const int PageBits = 8, PageMask = (1 << PageBits) - 1;

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Korvel.Engine.Entities;
 
-/// <summary>A part of the game's rules that works on the entities of a world. It runs as part of a <see cref="SystemList"/>.</summary>
+/// <summary>Applies some of the game's rules to the entities of a world. A <see cref="SystemList"/> runs it.</summary>
 public abstract class EntitySystem
 {
     public EntityWorld World { get; internal set; } = null!;
@@ -33,7 +33,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Removes all components of this type each time after the systems have run. If a system throws, the components stay.</summary>
+    /// <summary>Lets components of this type exist for one frame only: they are removed after all systems have run.</summary>
     public SystemList OneFrame<T>() where T : struct
     {
         var filter = new FilterQuery().With<T>().In(world);

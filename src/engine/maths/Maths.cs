@@ -1,5 +1,5 @@
 // Geometry in left-handed coordinates, with y up and z forward. Angles are in degrees. Scripts and levels depend on the exact
-// results, also for vectors without a length and for values outside the usual range.
+// results, even on those for zero vectors.
 
 namespace Korvel.Engine;
 
@@ -63,7 +63,7 @@ public static class Maths
         return lengths < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / lengths, -1, 1)) * RadiansToDegrees;
     }
 
-    /// <summary>Returns the angle from a to b. It is negative if the turn goes against the direction of the axis.</summary>
+    /// <summary>Returns the angle from a to b. If the axis points up, a turn to the right is positive.</summary>
     public static float SignedAngle(Vector3 a, Vector3 b, Vector3 axis) =>
         Angle(a, b) * Sign(Vector3.Dot(axis, Vector3.Cross(a, b)));
 
@@ -104,7 +104,7 @@ public static class Maths
         }
     }
 
-    /// <summary>Returns the rotation that turns forward (z) to a direction. For a vector without a length it is the identity.</summary>
+    /// <summary>Returns the rotation of an object that faces in this direction. For a zero vector, returns the identity.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
         forward = forward.Normalized();

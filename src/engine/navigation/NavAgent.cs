@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>An agent steps aside if another one is less than Behind metres ahead and Beside metres to the side. StepAside: metres per second.</summary>
+    /// <summary>Behind, Beside: metres along and across the path. An agent that is closer to the one ahead steps aside. StepAside: metres per second.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -54,7 +54,7 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    /// <summary>Plans the path again if a person who has just stopped blocks it.</summary>
+    /// <summary>Plans a new path if this person, who has just stopped walking, stands in the way.</summary>
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;
@@ -125,7 +125,7 @@ public sealed class NavAgent : Component
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
-                    _next++;                        // skips this corner, which would lead back into line behind the other agent
+                    _next++;                        // skips this corner, because it would lead back behind the other agent
                 return aside;
             }
         }

@@ -1,7 +1,7 @@
 // Finds paths on flat floors between rectangular obstacles. A path leads along the corners of obstacles, at a distance of one body
 // radius. This is cheap, because levels have few obstacles.
 //
-// Nobody can walk through walls. People are different: a path leads around them only if the detour is short.
+// Walls always block a path. People do not: a path leads around them only if the detour is short.
 
 namespace Korvel.Engine;
 
@@ -101,7 +101,7 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>All active agents.</summary>
+    /// <summary>All active agents, even those that are not walking.</summary>
     internal List<NavAgent> Walkers { get; } = [];
 
     /// <summary>Whether a person has enough space at the first point and can walk straight to the second.</summary>

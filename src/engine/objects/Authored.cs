@@ -56,7 +56,7 @@ public static class Authored
     public static IEnumerable<string> GapsIn(object owner) =>
         AuthoredMember.Of(owner.GetType()).Where(member => member.Get(owner) == null && !member.MayBeNull).Select(member => member.Name);
 
-    /// <summary>Returns members that refer to the same button. This is usually a mistake: a line was copied, and only the member's name was changed.</summary>
+    /// <summary>Returns members that refer to the same button. This is usually a mistake in a copied line of the content.</summary>
     public static IEnumerable<(string Members, string Button)> TwinsIn(object owner) =>
         from member in AuthoredMember.Of(owner.GetType())
         where member.Get(owner) is Button

@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 public abstract partial class EngineObject
 {
     /// <summary>Copies an object and everything below it. If the template is a component, its whole object is copied.</summary>
-    /// <param name="parent">The copy keeps its local position below this parent. Without one, it joins the active scene.</param>
+    /// <param name="parent">The copy keeps its local position below this parent. Without a parent, it joins the active scene.</param>
     public static T Instantiate<T>(T template, Transform? parent = null) where T : EngineObject
     {
         if (!template.IsAlive())
@@ -11,7 +11,7 @@ public abstract partial class EngineObject
         return (T)Cloning.Copy(template, parent);
     }
 
-    /// <summary>Destroys an object at the end of the frame, or after some seconds of scaled time. Until then it works as before.</summary>
+    /// <summary>Destroys an object at the end of the frame, or later. The delay is in seconds of <see cref="Clock.Time"/>.</summary>
     public static void Destroy(EngineObject? subject, float delay = 0)
     {
         if (subject.IsAlive())

@@ -1,8 +1,8 @@
 // Calls the callbacks of components:
 //   OnCreated    once, when the object first becomes active
 //   OnEnabled    at each activation; OnDisabled at each deactivation and before destruction
-//   OnFirstRun   once, before the first update, never inside the call that made the object
-//   OnDestroyed  once, if the component was ever created
+//   OnFirstRun   once, before the first update, after Instantiate has returned
+//   OnDestroyed  once, if OnCreated was called
 namespace Korvel.Engine;
 
 sealed class Lifecycle(Host host)

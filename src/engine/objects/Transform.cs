@@ -17,7 +17,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform? Parent { get; private set; }
 
-    /// <summary>Whether this is the other transform or lies anywhere below it.</summary>
+    /// <summary>Whether this transform is anywhere below another one. Also true if both are the same.</summary>
     public bool IsBelow(Transform other) => ReferenceEquals(this, other) || Parent?.IsBelow(other) == true;
 
     public Transform Root => Parent is null ? this : Parent.Root;
@@ -175,14 +175,14 @@ public class Transform : Component, IEnumerable<Transform>
 
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    /// <summary>Adds a child without any callbacks. The child is not active yet.</summary>
+    /// <summary>Adds a child without calling any callbacks. The child is not active yet.</summary>
     internal void Adopt(Transform child)
     {
         child.Parent = this;
         _children.Add(child);
     }
 
-    /// <summary>Removes a child without any callbacks. The child belongs to no scene afterwards.</summary>
+    /// <summary>Removes a child without calling any callbacks. The child belongs to no scene afterwards.</summary>
     internal void Release(Transform child)
     {
         _children.Remove(child);
@@ -202,7 +202,7 @@ public class Transform : Component, IEnumerable<Transform>
         }
     }
 
-    /// <summary>Called when a child was added, removed, moved within the order, switched on or switched off.</summary>
+    /// <summary>Called when a child was added, removed, reordered, switched on or switched off.</summary>
     protected internal virtual void ChildrenChanged() { }
 
     /// <summary>Marks the world values of this object and everything below it as outdated.</summary>
@@ -246,7 +246,7 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Called only for outdated transforms, because a destroyed one is always outdated.</summary>
+    /// <summary>Throws if the transform is destroyed. Called whenever the world values are outdated, as they always are after destruction.</summary>
     void Check()
     {
         if (Destroyed)
