@@ -55,7 +55,7 @@ public sealed class Pointer
 
     public bool WentUp { get; private set; }
 
-    /// <summary>Whether another mouse button was pressed in this frame: 1 is the right one, 2 the middle one. Elements react only to the left one.</summary>
+    /// <summary>Whether a mouse button was pressed in this frame: 1 is the right one, 2 the middle one.</summary>
     public bool OtherWentDown(int button) => _others.Contains(button);
 
     /// <summary>Reports that the pointer has moved. The desktop program and tests call this and the methods below.</summary>
@@ -209,7 +209,7 @@ public sealed class Pointer
             Call(target, static (target, movement) => target.OnDrag(movement), movement);
     }
 
-    /// <summary>Lets a list take over the pointer from the button on which the movement began. The button is not tapped then.</summary>
+    /// <summary>Lets a list take over the pointer from the button on which the movement began. The button then does not count as tapped.</summary>
     void HandOver(Vector2 pixel)
     {
         if (_pressed is not [Component first, ..] || !_pressed.TrueForAll(target => target.LetsDragGo))

@@ -42,11 +42,11 @@ public sealed class EntityWorld
     public bool IsAlive(int id, ushort generation) =>
         (uint)id < (uint)_used && _slots[id].InUse && _slots[id].Generation == generation;
 
-    /// <summary>Returns the current generation of an id. Ids are used again, and the generation tells the old entity from the new one.</summary>
+    /// <summary>Returns the current generation of an id. Ids are reused, but each new entity with the same id has another generation.</summary>
     public ushort GenerationOf(int id) =>
         (uint)id < (uint)_used ? _slots[id].Generation : throw new IndexOutOfRangeException($"There is no entity {id}");
 
-    /// <summary>Returns the filter for these components. Equal queries share one filter.</summary>
+    /// <summary>Returns the filter for a query. Equal queries share one filter.</summary>
     public Filter Filter(FilterQuery query)
     {
         foreach (var filter in _filters)

@@ -35,7 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>Lists matching entities. Fights depend on the order: a new entity comes last, and when an entity leaves, the last one takes its place.</summary>
+/// <summary>Lists entities that match a query. Fights depend on the order: new entities come last, and when one leaves, the last one takes its place.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;

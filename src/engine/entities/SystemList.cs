@@ -45,7 +45,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Sets all [Injected] fields that can hold this object, in this list and the lists inside it.</summary>
+    /// <summary>Sets all [Injected] fields that can hold this object, in the systems of this list and of the lists inside it.</summary>
     public SystemList Inject(object shared)
     {
         foreach (var system in _systems)

@@ -7,7 +7,7 @@ public static class Maths
 {
     public const float DegreesToRadians = MathF.PI / 180, RadiansToDegrees = 180 / MathF.PI;
 
-    /// <summary>Returns a point on a smooth curve from start to end. The points before and after them decide how it bends.</summary>
+    /// <summary>Returns a point on a smooth curve from start to end. The points previous and next decide how the curve bends.</summary>
     public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float part) =>
         start + part / 2 * (end - previous + part * (2 * previous - 5 * start + 4 * end - next + part * (3 * start - previous - 3 * end + next)));
 
@@ -84,7 +84,7 @@ public static class Maths
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Returns the three angles of a rotation, from 0 to 360. Rounding errors just below 0 stay negative, so that they do not become 360.</summary>
+    /// <summary>Returns the three angles of a rotation, from 0 to 360. Tiny negative angles, which come from rounding errors, stay negative.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>An obstacle for agents, as long as it is enabled.</summary>
+/// <summary>An obstacle that agents avoid while it is enabled.</summary>
 public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);

@@ -1,4 +1,4 @@
-// The shapes that rays hit and rigid bodies touch. A collider follows its object, such as a bone of a moving figure.
+// The shapes that rays hit and rigid bodies touch. A collider follows its object, such as a bone of a moving unit.
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;

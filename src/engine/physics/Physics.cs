@@ -1,5 +1,5 @@
-// Rays, searches for colliders, and falling bodies. Before a query, all colliders move to
-// the current positions of their objects, so that the answer fits what the player sees.
+// Rays, searches for colliders, and falling bodies. Before a ray is cast, all colliders move to
+// the current positions of their objects, so that the ray hits what the player sees.
 using System.Runtime.CompilerServices;
 using Jitter2;
 using Jitter2.Collision;
@@ -39,7 +39,7 @@ public sealed partial class Physics : IDisposable
             world.Step(0.02f, multiThread: false);
     });
 
-    // Everything that Cast needs. It is created only once, because a query must not allocate memory.
+    // Everything that Cast needs. It is created in advance, so that Cast allocates no memory.
     readonly DynamicTree.RayCastFilterPre _considers;
     readonly DynamicTree.RayCastFilterPost _collects;
     readonly List<RayHit> _hits = [];
@@ -153,7 +153,7 @@ public sealed partial class Physics : IDisposable
     static Collider? ColliderOf(IDynamicTreeProxy? proxy) => (proxy as RigidBodyShape)?.RigidBody?.Tag as Collider;
 }
 
-/// <summary>Casts a ray when <see cref="Cast"/> is called, and keeps what it hits until the next call.</summary>
+/// <summary>Casts a ray when <see cref="Cast"/> is called, and keeps the hits until the next call.</summary>
 public sealed class RaySensor : Component
 {
     readonly List<RayHit> _hits = [];

@@ -29,10 +29,10 @@ public sealed class RenderTexture(int width = 256, int height = 256, string file
 /// <summary>Screen points are in pixels from the lower left corner. Viewport points go from 0 to 1. In both, z is the distance from the camera.</summary>
 public sealed class Camera : Component
 {
-    /// <summary>Whether this camera shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
+    /// <summary>Whether this camera shows the game on the screen.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>Of several main cameras, the screen shows the one with the highest priority. Virtual cameras move only a main camera with priority 0.</summary>
+    /// <summary>Of several main cameras, the screen shows the one with the highest priority. A virtual camera moves only the one with priority 0.</summary>
     [Authored] public int Priority;
 
     /// <summary>Vertical angle in degrees.</summary>
