@@ -24,7 +24,7 @@ public sealed partial class Physics
 
     internal void Forget(Collider collider) => _ignoredPairs.RemoveWhere(pair => ReferenceEquals(pair.Item1, collider) || ReferenceEquals(pair.Item2, collider));
 
-    /// <summary>Pushes a body away from a point. The force gets weaker with the distance and ends at the radius. A radius of 0 means full force everywhere.</summary>
+    /// <summary>Pushes a body away from a point. The force decreases with the distance and ends at the radius. With radius 0, it is constant.</summary>
     public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {
         var offset = body.Position - center;
