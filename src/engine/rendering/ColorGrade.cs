@@ -14,7 +14,7 @@ public sealed class ColorGrade : Component
     /// <summary>Seconds to fade in, to stay, and to fade out. If "Goes" is 0, the colors stay changed while the component is active.</summary>
     [Authored] public float Comes = 0.1f, Stays, Goes;
 
-    /// <summary>Whether the fades take as long in slow motion as at normal speed.</summary>
+    /// <summary>Whether the colors change as fast in slow motion as at normal speed.</summary>
     [Authored] public bool IgnoresTimeScale;
 
     /// <summary>0 while the colors are normal, 1 when they are completely changed.</summary>

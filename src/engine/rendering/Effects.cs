@@ -30,10 +30,10 @@ public sealed class RunningEffect
     /// <summary>The surface that the effect lies on, such as a wall with a bullet hole. The effect ends when the surface is destroyed or inactive.</summary>
     public Component? Ground { get; set; }
 
-    /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
+    /// <summary>The object that the effect moves with. When this object is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. Its position is read one step later, when an object from a pool has been moved into place.</summary>
+    /// <summary>The object where the effect starts. Its position is read one step later, because some objects are activated before they are moved.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
@@ -132,10 +132,10 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether sprites fly only as far as the object is long (its scale along z). So a tracer ends where its bullet hits.</summary>
+    /// <summary>Whether flying sprites disappear at the far end of the object. Scripts make the object of a shot as long as the path of the bullet.</summary>
     [Authored] public bool EndsWithObject;
 
-    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>
+    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes take effect at the next call of Play.</summary>
     [Authored] public float Lifetime, StartDelay;
 
     /// <summary>The figure that the effect covers, for example with flames. Null if all sprites start at the object.</summary>
@@ -173,7 +173,7 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>Ends an effect that loops or moves with the object. All others play to their end.</summary>
+    /// <summary>Ends the effect if it loops or moves with the object. Otherwise, the effect plays to its end.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)

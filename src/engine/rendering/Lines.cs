@@ -95,7 +95,7 @@ public sealed class LineView : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<LineView>>().Items.Remove(this);
 }
 
-/// <summary>A strip between two edges, such as the trail of a blade. Its owner sets the edges in each frame.</summary>
+/// <summary>A strip between two edges, such as the trail of a blade. The edges have to be set in each frame.</summary>
 public sealed class Ribbon : Component
 {
     readonly List<(Vector3 Left, Vector3 Right, Color Color)> _rungs = [];

@@ -10,7 +10,7 @@ public enum HighlightMode
     SilhouetteOnly,
 }
 
-/// <summary>Draws a colored outline around the object and everything below it.</summary>
+/// <summary>Draws a colored outline around the object and its children.</summary>
 public sealed class Outline : Component
 {
     sealed class Switch

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no collider if they end below LowestWall, or if they are flatter than it and narrower than ThinnestWall.</summary>
+    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if their height is below it and their width below ThinnestWall.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -21,7 +21,7 @@ public sealed class Place : Component
     /// <summary>How strongly scratches and stains show on surfaces. 1 is normal.</summary>
     [Authored] public float Grain = 1;
 
-    /// <summary>Metres. Surfaces that are further apart cast no soft shadows and no reflected color on each other.</summary>
+    /// <summary>Metres. Surfaces that are further apart than this cast no soft shadows and no reflected color on each other.</summary>
     [Authored] public float Reach = 14;
 
     /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
@@ -39,7 +39,7 @@ public sealed class Place : Component
     /// <summary>Whether to show a simplified version, which is ready sooner. If the complete version already exists, it is used instead.</summary>
     [Authored] public bool IsSketch;
 
-    /// <summary>Whether the place can be drawn at once. See <see cref="PlaceList.UpcomingPlaces"/>.</summary>
+    /// <summary>Whether the place is built and can be drawn. Add it to <see cref="PlaceList.UpcomingPlaces"/> to build it before it is active.</summary>
     public bool IsReady { get; set; }
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
@@ -99,7 +99,7 @@ public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Lightings that the scene can change to later. The places are prepared for them in advance.</summary>
+    /// <summary>Lightings that the scene can change to later. The places are built for each of them in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
     /// <summary>Places that will be shown soon. They are built on another thread, and kept in memory until they are removed from this list.</summary>

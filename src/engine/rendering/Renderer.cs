@@ -42,7 +42,7 @@ public sealed class Material : DataAsset
 /// <param name="Line">The shape with its colors, written as in content/shapes.</param>
 public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
 {
-    /// <summary>Returns what a renderer draws, relative to an object above it.</summary>
+    /// <summary>Returns what a renderer draws, with its position relative to <paramref name="root"/>.</summary>
     public static RendererPart Of(Renderer renderer, Transform root)
     {
         _ = renderer.ShapeBox;                      // throws here if the shape has a mistake, and not later on another thread

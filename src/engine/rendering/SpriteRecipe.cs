@@ -4,7 +4,7 @@ namespace Korvel.Engine;
 
 public enum SpriteShape { Glow, Star, Smoke, Streak, Spark, Shaft, Dust, Flake }
 
-/// <summary>One line of an effect: a group of equal sprites. The words are explained at the beginning of content/effects.txt.</summary>
+/// <summary>A group of similar sprites in an effect. The beginning of content/effects.txt explains the values.</summary>
 public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
     float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays, bool IsFlat)
 {

@@ -3,7 +3,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>The triangles of a prop. They are created when the first bullet hits near the prop.</summary>
+/// <summary>The triangles of a prop. They are created when a bullet first hits the prop or something close to it.</summary>
 public sealed class Surface : Component
 {
     TableLine _line = null!;
@@ -20,7 +20,7 @@ public sealed class Surface : Component
         _place = place;
     }
 
-    /// <summary>Adds all triangles whose bounding boxes are closer to the point than the distance.</summary>
+    /// <summary>Adds all triangles whose bounding boxes are within the distance from the point.</summary>
     internal void AddNear(Vector3 point, float distance, List<(RayTree.Triangle Triangle, Surface Of)> triangles)
     {
         var corners = _corners ??= Draw();

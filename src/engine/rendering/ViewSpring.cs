@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Turns the camera like a spring: a shot or a hit pushes it, and it swings back until it rests again after the given time.</summary>
+/// <summary>Makes the camera swing like a spring after a shot or a hit.</summary>
 sealed class ViewSpring
 {
     const float Damping = 0.62f;
@@ -8,21 +8,22 @@ sealed class ViewSpring
     /// <summary>After a push, the camera turns at most by Peak * <see cref="_speed"/> / <see cref="_rate"/>.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>With this <see cref="_rate"/>, the spring comes to rest after one second.</summary>
+    /// <summary>The <see cref="_rate"/> at which the spring comes to rest after one second.</summary>
     const float Rate = 4.5f;
 
     /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>
     float _rate = 30;
     Vector3 _turn, _speed;
 
-    /// <param name="degrees">The largest turn upwards (x) and to the right (y), and the largest tilt (z).</param>
+    /// <param name="degrees">How far the camera turns up (x) and to the right (y), and how far it tilts (z).</param>
+    /// <param name="seconds">Time until the camera rests again.</param>
     public void Push(Vector3 degrees, float seconds)
     {
         _rate = Rate / MathF.Max(seconds, 0.02f);
         _speed += degrees * _rate / Peak;
     }
 
-    /// <summary>Simulates the spring for some seconds. Returns the rotation to add to that of the camera.</summary>
+    /// <summary>Lets the spring swing for a time in seconds. Returns the rotation to add to that of the camera.</summary>
     public Quaternion Step(float time)
     {
         if (_speed == default && _turn == default)

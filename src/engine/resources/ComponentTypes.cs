@@ -22,7 +22,7 @@ public static class ComponentTypes
     /// <summary>Lets content use the components of a project. Has to be called before content is loaded.</summary>
     public static void Add(Assembly assembly)
     {
-        lock (Read)         // tests call this on several threads: all of them wait until the first has added its types
+        lock (Read)         // tests call this on several threads at once, and each has to wait until the types are added
             if (Read.Add(assembly))
                 foreach (var type in assembly.GetTypes())
                     if (!type.IsAbstract && !type.IsGenericTypeDefinition && CanBeInContent(type))

@@ -7,7 +7,7 @@ public sealed class ContentException(string message, Exception? inner = null) : 
     public bool HasSource { get; init; }
 }
 
-/// <summary>The content files. Their paths are relative to the content folder and contain "/" on all systems.</summary>
+/// <summary>The content files. Their paths are relative to the content folder and contain "/" on all operating systems.</summary>
 public abstract class ContentSource
 {
     public static readonly ContentSource Empty = new MemoryContent();
@@ -40,7 +40,7 @@ public sealed class FolderContent : ContentSource
     /// <summary>Whether a file such as ".DS_Store" belongs to the operating system or an editor and not to the content.</summary>
     public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or ['#', .., '#'] or "Thumbs.db" or "desktop.ini";
 
-    /// <summary>Finds the content and the packed scripts and design data, in the program's folder or in one above it.</summary>
+    /// <summary>Finds the content and the packed scripts and design data, in the program's folder or in a folder above it.</summary>
     public static FolderContent OfGame()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at != null; at = at.Parent)
@@ -53,7 +53,7 @@ public sealed class FolderContent : ContentSource
 
     public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));
 
-    /// <summary>Returns where a content file is on the disk.</summary>
+    /// <summary>Returns the path of a content file on the disk.</summary>
     public string PathOf(string path) =>
         _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
 }

@@ -26,7 +26,7 @@ public static class Resources
     /// <summary>Starts to read the templates in a folder on another thread, because they will be needed soon.</summary>
     public static void ReadAhead(string folder) => Host.Current.Resources.ReadAhead(folder);
 
-    /// <summary>All content files, for code that reads formats of its own.</summary>
+    /// <summary>All content files, for code that reads them itself instead of loading a resource.</summary>
     public static ContentSource Content => Host.Current.Resources.Content;
 }
 

@@ -356,6 +356,6 @@ sealed class TreeReader(ResourceIndex resources)
 
     static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
 
-    /// <summary>Returns file and line. A mapping gets the line of its first key, because the parser does not know the line of [Door: {...}].</summary>
+    /// <summary>Returns the file and line of a node. Uses the first key of a mapping, because the parser gives some mappings no line.</summary>
     static string Where(YamlNode node, string file) => $"{file}:{(node is YamlMappingNode { Children: { Count: > 0 } pairs } ? pairs[0].Key : node).Start.Line}";
 }

@@ -15,7 +15,7 @@ public static class FrameTask
         return Host.Current.Tasks.When(() => clock.Time >= end);
     }
 
-    /// <summary>Returns a task that ends when the condition is true. It is checked once per frame, from the next frame on.</summary>
+    /// <summary>Returns a task that ends when the condition is true. The condition is checked once per frame, from the next frame on.</summary>
     public static Task Until(Func<bool> condition) => Host.Current.Tasks.When(condition);
 
     public static Task Run(Component owner, IEnumerator routine)

@@ -1,10 +1,11 @@
 // A routine is an iterator that runs over several frames. Each "yield return" says what it waits for: a Wait, a task, another
-// iterator, or the next frame (null). A routine stops silently when its component's object is deactivated or destroyed.
+// iterator, or the next frame (null). Every routine belongs to a component. It stops when the object of this component is
+// deactivated or destroyed.
 using System.Collections;
 
 namespace Korvel.Engine;
 
-/// <summary>Something that a routine waits for. It is checked once per frame, from the next frame on.</summary>
+/// <summary>Something that a routine waits for. <see cref="IsOver"/> is checked once per frame, from the next frame on.</summary>
 public abstract class Wait
 {
     protected internal virtual void Begin() { }
@@ -51,7 +52,7 @@ public sealed class WaitFrameEnd : Wait
     protected internal override bool IsOver => true;
 }
 
-/// <summary>A running routine. Another routine can yield it to wait for its end.</summary>
+/// <summary>An iterator that runs over several frames. Another routine can yield it to wait until it ends.</summary>
 public sealed class Routine : Wait
 {
     readonly Stack<IEnumerator> _steps = new();
@@ -67,7 +68,7 @@ public sealed class Routine : Wait
 
     internal Wait? Waiting { get; private set; }
 
-    /// <summary>The frame in which the routine began to wait. Every wait lasts at least until the next frame.</summary>
+    /// <summary>The frame in which the routine began to wait. Only <see cref="WaitFrameEnd"/> can end in the same frame.</summary>
     internal int Since { get; private set; }
 
     public bool IsRunning { get; private set; } = true;
