@@ -342,7 +342,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>Reads several numbers. A single one, as in "scale: 2", counts for all of them. The last number can be missing if it has a default.</summary>
+    /// <summary>Reads several numbers. A single one, as in "scale: 2", is used for all of them. The last number can be missing if it has a default.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)

@@ -1,4 +1,4 @@
-// Rotations as all tables write them, in degrees: yaw to the left, pitch backwards, roll to the left. Roll is applied first, yaw last.
+// Rotations in content tables, in degrees: yaw to the left, pitch backwards, roll to the left. Roll is applied first, yaw last.
 namespace Korvel.Engine.Shapes;
 
 public static class Angles

@@ -28,7 +28,7 @@ public sealed class DaylightTable(string place)
     /// <summary>How strongly a shot lights up its surroundings: more at night than by day.</summary>
     public float Flash { get; } = Entry(place, "flash").Number(0);
 
-    /// <summary>The light along the edges of enemies: color, strength, and where it begins. 0 is the middle of the body, 1 its outermost edge.</summary>
+    /// <summary>The light along the edges of enemies: color, strength, and where it begins, from 0 (middle of the body) to 1 (outermost edge).</summary>
     public TableLine EnemyRim { get; } = Entry(place, "enemy-rim");
 
     /// <summary>Factor for the light of the sky on enemies. Above 1, dark enemies stand out from a dark wall.</summary>
@@ -43,7 +43,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of this lighting. If it is missing, it is taken from the lighting that the line "like" names.</summary>
+    /// <summary>Returns a line of a lighting. If the lighting does not have this line, takes it from the lighting that the line "like" names.</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

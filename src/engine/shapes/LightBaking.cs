@@ -1,6 +1,6 @@
 // Calculates soft light in advance and stores it in the vertices: shadows in corners, and the color that
 // a red wall throws on the ground. Each vertex sends out rays. A ray that hits nothing adds the light of
-// the sky. A ray that hits a surface adds the color of that surface, as bright as it is lit.
+// the sky. A ray that hits a surface adds the light that this surface reflects.
 namespace Korvel.Engine.Shapes;
 
 public static class LightBaking
@@ -30,7 +30,6 @@ public static class LightBaking
             return met.Color * light;
         });
 
-    /// <summary>Gives all vertices of a mesh the same light.</summary>
     public static void Fill(Mesh mesh, float light)
     {
         foreach (ref var vertex in mesh.Vertices.AsSpan())
@@ -65,7 +64,7 @@ public static class LightBaking
         for (int i = 0; i < mesh.Vertices.Length; i++)
             different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
         int[] lit = [.. different.Values];
-        const int batch = 4096;             // a new limit for the threads counts from the next batch on
+        const int batch = 4096;             // a new limit for the threads takes effect at the next batch
         for (int first = 0; first < lit.Length; first += batch)
             Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
         foreach (ref var vertex in mesh.Vertices.AsSpan())

@@ -1,6 +1,5 @@
-// Joins the collected triangles into a mesh and calculates its normals. Large faces count
-// more, so they stay flat, while the narrow bevels between them look round. Edges that are
-// sharper than a limit stay sharp. Each solid is smoothed separately, so solids can overlap.
+// Joins the collected triangles into a mesh. Where faces meet, their normals are averaged. Large faces
+// count more in this average, so they look flat, and only the narrow bevels between them look round.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class MeshBuilder
@@ -49,7 +48,7 @@ public sealed partial class MeshBuilder
             corners.RemoveAll(corner => boxes[corner.Solid].Size.Length() < SmallestSolid && (corner.Material >> 8 & 0xff) == 0);
         }
 
-        // Corners of one solid count as the same if they are less than half a millimetre apart.
+        // Corners of one solid meet if their positions are equal after rounding to half a millimetre.
         static (int, Vector3) Meeting(Corner corner) => (corner.Solid, Rounded(corner.Position, 2000));
         static Vector3 Rounded(Vector3 value, float steps) => Vector3.Round(value * steps) / steps;
     }

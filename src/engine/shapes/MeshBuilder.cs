@@ -1,4 +1,4 @@
-// Collects triangles and builds a mesh. The other files of this class draw solids (.Solids, .Outlines) and join the triangles (.Normals).
+// Collects triangles for a mesh. MeshBuilder.Solids.cs and MeshBuilder.Outlines.cs draw solids, and MeshBuilder.Normals.cs builds the mesh.
 namespace Korvel.Engine.Shapes;
 
 /// <summary>How the next solid is drawn. Save a copy before you change the brush, and restore it afterwards.</summary>
@@ -36,7 +36,7 @@ public sealed partial class MeshBuilder
 
     public Brush Brush = new();
 
-    /// <summary>The mesh uses at least this level of detail, even where <see cref="Brush.Coarse"/> is lower. Higher levels have fewer triangles.</summary>
+    /// <summary>Replaces <see cref="Brush.Coarse"/> where that is lower. Higher numbers mean fewer triangles.</summary>
     public int LeastCoarse { get; init; }
 
     /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold uses positions as texture coordinates. So the rectangle is drawn at its texture coordinates,
-        // and Move gives it the real position and size. Move also mirrors y, which points down in textures.
+        // Unfold uses positions as texture coordinates. So the corners are given in texture coordinates, and
+        // Move turns them into real positions. Move also mirrors y, which points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)
@@ -153,7 +153,7 @@ public sealed partial class MeshBuilder
         var normal = Vector3.Cross(b - a, c - a);
         var face = Vector3.Cross(Moved(b) - Moved(a), Moved(c) - Moved(a));
         if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
-            return;     // it has no area, such as a bevel without width
+            return;     // a triangle without area, for example of a bevel without width
         uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, IsStiff ? 0 : Brush.Bone / 255f);
         Add(a, colorA);
         Add(b, colorB);

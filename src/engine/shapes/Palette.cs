@@ -1,6 +1,6 @@
-// Reads the colors of tables. A color is six hexadecimal digits or a name from content/colors.txt. A
-// number after "*" makes it lighter or darker, and one after "@" transparent: 8f4f38, rust, rust*0.7,
-// rust@0.5. In shapes, a name can stand for several colors, of which one is chosen at random.
+// Reads colors in content tables, such as 8f4f38, rust, rust*0.7 and rust@0.5. The name "rust" is from content/colors.txt.
+// A number after "*" makes a color lighter or darker, and a number after "@" is its opacity. A name can stand for several
+// colors. Shapes choose one of them at random.
 using System.Globalization;
 
 namespace Korvel.Engine.Shapes;

@@ -1,5 +1,5 @@
 // Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes: each box contains four smaller boxes or up to
-// four triangles, so that all four are tested at once. The nearest box is searched first.
+// four triangles, because the processor can test four at once. The nearest box is searched first.
 using System.Numerics;
 using System.Runtime.Intrinsics;
 
@@ -21,7 +21,7 @@ public sealed class RayTree
     {
         public static readonly Bounds Nothing = new(new(float.MaxValue), new(float.MinValue));
 
-        /// <summary>A box that no ray hits, for unused places in the tree.</summary>
+        /// <summary>A box that no ray hits. It fills up groups of fewer than four boxes.</summary>
         public static readonly Bounds OutOfReach = new(new(float.MaxValue), new(float.MaxValue));
 
         public Vector3 Size => High - Low;
@@ -171,7 +171,7 @@ public sealed class RayTree
         _deepest = Math.Max(_deepest, depth);
         if (count <= Lanes)
         {
-            var all = new Triangle[Lanes];          // unused places keep triangles without an area, which no ray hits
+            var all = new Triangle[Lanes];          // unset triangles have no area, so that no ray hits them
             _sorted.AsSpan(first, count).CopyTo(all);
             _ends.Add((first, new(FourOf(all, static triangle => triangle.Corner), FourOf(all, static triangle => triangle.SideA), FourOf(all, static triangle => triangle.SideB))));
             return ~(_ends.Count - 1);

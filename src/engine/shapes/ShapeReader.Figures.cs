@@ -1,4 +1,4 @@
-// Draws a figure: everything it wears, each part on its bone. content/figures.txt says who wears what in which colors.
+// Draws figures, which are the bodies of people. content/figures.txt says who wears which shapes in which colors.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;

@@ -8,7 +8,7 @@
 // Inside the shape "crate", the name "wood" means the color that is given here.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>Draws the paint on walls and ground: words, stripes, stains. It is a texture of its own and not a part of the mesh.</summary>
+/// <summary>Draws words, stripes and stains on walls and ground. They are not a part of the mesh.</summary>
 public interface IMarkings
 {
     void Add(TableLine line, Matrix4x4 frame, Vector3 color);
@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly scratches and stains show. Small models, such as the map in the menu, need less.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called for each shape that is not a part of another one, with its line, its frame (position and rotation) and its box in that frame.</summary>
+    /// <summary>Called when a shape is complete, but not for shapes inside it. Gets the line, the frame (position, rotation, size) and the box in that frame.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
@@ -167,7 +167,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return colors;
     }
 
-    /// <summary>Draws the lines relative to a frame (position, rotation and size). Restores the brush afterwards.</summary>
+    /// <summary>Draws what table lines describe, relative to a frame (position, rotation and size). Restores the brush afterwards.</summary>
     void Inside(Matrix4x4 frame, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;

@@ -111,7 +111,7 @@ public sealed partial class TableLine(string source, string word, string[] value
 
     public Vector3 Vector(int index, Vector3 otherwise) => index < Length ? Vector(index) : otherwise;
 
-    /// <summary>Reads three numbers with commas between them, or a single number that counts for all three.</summary>
+    /// <summary>Reads three numbers with commas between them, or a single number that is used for all three.</summary>
     public Vector3 Vector(string name, Vector3 otherwise)
     {
         if (!TryGet(name, out var text))
@@ -119,7 +119,7 @@ public sealed partial class TableLine(string source, string word, string[] value
         return text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z)) : new(Number(text));
     }
 
-    /// <summary>All numbers of a line without a word, such as "0.55 0 0.07".</summary>
+    /// <summary>All numbers of a line that begins with a number, such as "0.55 0 0.07".</summary>
     public float[] Row => [Number(word), .. values.Select(value => Number(value))];
 
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);
