@@ -5,7 +5,7 @@ public sealed class Trail : Component
 {
     const int Most = 24;
 
-    /// <summary>The smallest difference in age between two points. It limits their number to Most, because a point disappears at an age of 1.</summary>
+    /// <summary>The smallest difference in age between two points. It keeps the number of points within <see cref="Most"/>.</summary>
     const float Apart = 1f / (Most - 2);
 
     readonly Vector3[] _points = new Vector3[Most];

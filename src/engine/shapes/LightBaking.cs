@@ -10,7 +10,7 @@ public static class LightBaking
     {
         public int Most { get; set; } = -1;
 
-        /// <summary>The current limit, as an argument for <see cref="Parallel"/>.</summary>
+        /// <summary>Options for <see cref="Parallel"/> with the current limit of threads.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
         /// <summary>Whether to leave out the shadows of a figure on itself, so that the figure is ready sooner. They are added later.</summary>
@@ -64,7 +64,7 @@ public static class LightBaking
         for (int i = 0; i < mesh.Vertices.Length; i++)
             different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
         int[] lit = [.. different.Values];
-        const int batch = 4096;             // a new limit for the threads takes effect at the next batch
+        const int batch = 4096;             // a new limit of threads takes effect at the next batch
         for (int first = 0; first < lit.Length; first += batch)
             Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
         foreach (ref var vertex in mesh.Vertices.AsSpan())

@@ -2,7 +2,7 @@
 // each ring can be anything between round and square. Bodies, barrels, trunks and boots are lofts.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>A ring of a loft (a skin over a stack of rings): its height, half its width along x and z, and how far its center is shifted.</summary>
+/// <summary>A ring in the stack from which a loft is made: its height, half its width along x and z, and how far its center is shifted.</summary>
 public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Vector3? Color = null);
 
 public sealed partial class MeshBuilder

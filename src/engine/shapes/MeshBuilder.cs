@@ -169,7 +169,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Returns texture coordinates: the position as seen along the axis that is nearest to the normal.</summary>
+    /// <summary>Returns two of the three coordinates of a point as texture coordinates. Leaves out the axis that is nearest to the normal.</summary>
     static Vector2 Unfold(Vector3 point, Vector3 normal)
     {
         var facing = Vector3.Abs(normal);
