@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly scratches and stains show. Small models, such as the map in the menu, need less.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called when a shape is complete, but not for shapes inside it. Gets the line, the frame (position, rotation, size) and the box in that frame.</summary>
+    /// <summary>Called when a shape is complete, but not for shapes inside it. Gets its line, its frame (position, rotation, size) and its box there.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
