@@ -10,7 +10,7 @@ public static class BuildSettings
     /// <summary>Address of the store page where players can rate the game. Empty if there is none.</summary>
     public static readonly string STORE_ADDRESS = "";
 
-    /// <summary>Whether the keys and the menu for developers work. VOSK_CHEATS=1 turns them on.</summary>
+    /// <summary>Whether the keyboard shortcuts and the menu for developers work. The environment variable VOSK_CHEATS=1 turns them on.</summary>
     public static bool CHEATS_ENABLE
     {
         get => Host.Current.Store<Switches>().Cheats;

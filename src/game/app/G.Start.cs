@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // No event is sent before the player has answered the consent question. Until then, this event is added at each start.
+        // If the player closes the game instead of answering the consent question, this event is lost. So the next start adds it again.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -124,7 +124,7 @@ public sealed partial class G
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
-    /// <summary>Returns false if the game is already running. Waits up to 4 seconds, because a game that was just closed may still be ending.</summary>
+    /// <summary>Returns false if another copy of the game is running. Waits up to 4 seconds for that copy to close.</summary>
     static async Task<bool> ClaimFolder()
     {
         for (int tries = 20; !Storage.Current.TryClaim(); tries--)
@@ -153,7 +153,7 @@ public sealed partial class G
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Shows the map of the current location. Called before the first frame, so that the map of another location is not loaded.</summary>
+    /// <summary>Shows the map of the current location, instead of the map that the menu's scene contains.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
@@ -202,7 +202,7 @@ public sealed partial class G
         data.TryLoadOrCreateNew();
     }
 
-    /// <summary>All sections of the saved game, in the order in which they are loaded and saved. A section that is missing here is not saved.</summary>
+    /// <summary>All sections of the saved game, in the order in which they are loaded and saved.</summary>
     public static IPersistent[] SavedSections =>
     [
         Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,

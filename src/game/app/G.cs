@@ -1,4 +1,4 @@
-// The running game: its start, the work of each frame, and saving when the game may be closed.
+// The running game: its start, the work of each frame, and saving when the player leaves the game.
 using Korvel.Settings;
 using Korvel.Vosk.Core.SDK;
 using global::Vosk;
@@ -55,7 +55,7 @@ public sealed partial class G : Singleton<G>
             SaveGameState();
     }
 
-    /// <summary>Saves the game and returns whether that worked. Call it whenever the game may be closed, and after each reward.</summary>
+    /// <summary>Saves the game and returns whether that worked. Call it after changes that must not be lost, such as a reward.</summary>
     /// <param name="isQuick">True in a fight, so that the game does not stutter; see <see cref="GameData.SaveLocal"/>.</param>
     public static bool SaveGameState(bool isQuick = false)
     {
@@ -101,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>Asks the player for permission, unless he was asked before. If the platform cannot ask him, the next call tries again.</summary>
+    /// <summary>Asks the player whether he allows notifications, unless he has answered before.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

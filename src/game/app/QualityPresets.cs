@@ -2,7 +2,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel;
 
-/// <summary>A level of graphics quality that the player can choose in the settings.</summary>
+/// <summary>A graphics quality that the player can choose in the settings.</summary>
 public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
@@ -52,7 +52,7 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    /// <summary>Chooses the preset that the remote settings name. Returns false if the settings name no preset, or a preset that does not exist.</summary>
+    /// <summary>Takes the preset from the remote settings. Returns false if they contain no preset, or one that does not exist.</summary>
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");

@@ -51,7 +51,7 @@ public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
     }
 }
 
-/// <summary>Unloads the level's scene when the level's world is destroyed. Not in use, because the script game_main.quill unloads the scene itself.</summary>
+/// <summary>Not in use, because the script game_main.quill unloads the scene of a level.</summary>
 public sealed class DestroyLevelSystem : EntitySystem
 {
     [Injected] readonly Korvel.Vosk.Levels.ILevelLoader _loader = null!;

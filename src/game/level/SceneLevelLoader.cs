@@ -7,7 +7,7 @@ public interface ILevelLoader
     Task UnloadLevelAsync();
 }
 
-/// <summary>Loads and unloads the scenes of levels. The game's own scene stays loaded.</summary>
+/// <summary>Loads and unloads the scenes of levels. The scene with the menu always stays loaded.</summary>
 public sealed class SceneLevelLoader : ILevelLoader
 {
     readonly List<Scene> _loaded = [];

@@ -28,7 +28,6 @@ public struct IsCameraVisibleTag;
 /// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when a medic can no longer revive it.</summary>
 public struct IsActiveTag;
 
-/// <summary>Marks a level or an operation that the player has won.</summary>
 public struct IsVictoryTag;
 
 public struct IsDefeatTag;
@@ -59,13 +58,13 @@ public struct PilotTag;
 
 public struct IsPlayerControlTag;
 
-/// <summary>Keeps an entity after its script has ended. Without this tag, the end of the script destroys the entity.</summary>
+/// <summary>Marks an entity that is not destroyed when its script ends.</summary>
 public struct ManualDestroyTag;
 
 /// <summary>Marks a unit or an object that cannot be damaged at the moment, such as the player in cover.</summary>
 public struct IgnoreDamageTag;
 
-/// <summary>Prevents a unit from firing, for example while it runs, even if it has IsAimTag.</summary>
+/// <summary>Marks a unit that cannot fire at the moment, for example because it runs.</summary>
 public struct BlockShotTag;
 
 /// <summary>Marks a cover that is taken, a spawner whose enemy cannot come yet, or a fallen enemy that a medic is reviving.</summary>

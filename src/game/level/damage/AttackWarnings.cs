@@ -1,5 +1,5 @@
-// Each component describes an area on the ground that an attack will hit. There is one component for each shape.
-// Only scripts use these components, so their names must not change.
+// Components for areas on the ground that an attack will hit, one for each shape of area.
+// Nothing in the game uses them. Scripts could use them, because natives.txt lists them.
 namespace ecs;
 
 public struct AttackConeIndicatorComponent

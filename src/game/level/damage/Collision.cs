@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the second sphere touches the first one and has its center in the sector of maxAngle degrees around "forward".</summary>
+    /// <summary>Whether the spheres touch, and the direction from c1 to c2 is at most maxAngle / 2 degrees away from "forward".</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 
@@ -21,7 +21,7 @@ public static class Collision
         Vector2 rect_origin, float rect_width, float rect_length, float rect_angle, Vector2 circle_origin, float circle_r) =>
         SimpleOBBvsCircle(OnGround(rect_origin), rect_width, rect_length, rect_angle, circle_origin, circle_r);
 
-    /// <summary>Whether a circle touches a rectangle. The rectangle begins at the pivot, extends "length" ahead, and is turned around the pivot.</summary>
+    /// <summary>Whether a circle touches a rectangle. The rectangle is turned around the pivot, which is the middle of its back edge.</summary>
     public static bool SimpleOBBvsCircle(Vector3 pivot, float width, float length, float angle, Vector2 target_pos, float radius)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.DegreesToRadians);
@@ -50,7 +50,7 @@ public static class Collision
 
     public static bool TestSphereIntersectsHalfspace(Vector3 c, float r, Plane plane) => Plane.DotCoordinate(plane, c) <= r;
 
-    /// <param name="t">Where the line through a and b meets the plane: 0 is a, 1 is b. Returns false if t is not between 0 and 1.</param>
+    /// <summary>Whether the line from a to b meets the plane, and where: t is 0 at a and 1 at b.</summary>
     public static bool IntersectSegmentPlane(Vector3 a, Vector3 b, Plane plane, out float t, out Vector3 q)
     {
         t = -Plane.DotCoordinate(plane, a) / Vector3.Dot(plane.Normal, b - a);
@@ -74,7 +74,7 @@ public static class Collision
         return true;
     }
 
-    /// <summary>Whether a line enters a box, and where. The line also extends backwards from p, so it may enter the box behind p.</summary>
+    /// <summary>Whether a line enters a box, and where. The line also extends backwards from p, so it can enter the box behind p.</summary>
     /// <param name="dims">Number of axes to test: with 2, z is ignored.</param>
     public static bool IntersectRayAABB(Vector3 p, Vector3 d, Vector3 min, Vector3 max, out float tmin, out Vector3 q, int dims = 3)
     {

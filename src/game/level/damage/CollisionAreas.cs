@@ -25,10 +25,10 @@ public struct CollisionFilter
 
     public EnumParty party;
 
-    /// <summary>The units that are in the area now.</summary>
+    /// <summary>The units that are in the collision area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>Returns the units in the area, except those for which ForgetContact was called.</summary>
+    /// <summary>Returns the units that are in the collision area now, except those for which ForgetContact was called.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];
@@ -50,7 +50,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds the units in each area. If the area's filter has a party, leaves out the enemies of this party.</summary>
+/// <summary>Finds the units in each collision area, except the enemies of the party in the area's CollisionFilter.</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;
@@ -108,7 +108,7 @@ public sealed class CollisionSystem : EntitySystem
     }
 }
 
-/// <summary>Moves areas with CollisionAreaSyncPosWithTRSTag along with their objects. Does not turn the areas.</summary>
+/// <summary>Moves collision areas along with their objects. Does not turn the areas.</summary>
 public sealed class SyncCollisionAreaWithTRSSystem : EntitySystem
 {
     Filter _rectangles = null!, _circles = null!;

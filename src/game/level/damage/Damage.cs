@@ -1,5 +1,5 @@
-// Damage: a script decides how hard a hit is and creates a DamageEvent. In the same frame, systems reduce the health, show the number,
-// and wake scripts that wait for a hit.
+// Damage: a script decides how much damage a hit does and creates a DamageEvent. In the same frame, systems reduce the unit's health,
+// show the damage on the screen, and wake scripts that wait for a hit.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
@@ -35,7 +35,7 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // The script that calculates a hit cannot check this limit, because it does not know the other hits of the frame.
+        // The script that calculates the damage cannot check this limit, because it sees only one of the hits in this frame.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;
@@ -58,7 +58,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Does nothing, because each unit's own script shows its hits.</summary>
+/// <summary>Does nothing, because scripts show that a unit was hit.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }
@@ -94,7 +94,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Stores in dest, such as a grenade, which unit causes its damage, and the present party of that unit.</summary>
+    /// <summary>Stores in a grenade, for example, which unit has thrown it.</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
@@ -110,7 +110,7 @@ public struct DamageableColliders
     public Korvel.HList<Collider> Colliders;
 }
 
-/// <summary>Lets a script wait until the unit "waiter" is hit. If several hits arrive in one frame, the last one counts.</summary>
+/// <summary>Lets a script wait until a unit is hit. If several hits arrive in one frame, the script gets the last of them.</summary>
 public struct DamageWaitRequest
 {
     public Entity waiter;

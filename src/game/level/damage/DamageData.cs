@@ -8,6 +8,6 @@ public struct DamageData
     public Collider? Collider;
     public Vector3 Point, Force;
 
-    /// <summary>True to let a unit that is killed by this hit fall limp, instead of playing a death animation to its end.</summary>
+    /// <summary>True to let a killed unit fall limp, false to play a death animation.</summary>
     public bool NoAnim;
 }

@@ -26,7 +26,7 @@ public static class CombatUtils
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
 }
 
-/// <summary>Asks for the enemy of "party" that is nearest to the inflictor.</summary>
+/// <summary>Asks for the enemy that is nearest to the inflictor (the unit that wants to attack).</summary>
 public struct FindTargetRequest
 {
     public Entity inflictor, found_target;
@@ -79,7 +79,7 @@ public struct FindAttackPosRequest
     public readonly Vector3 attack_pos => attack_pos2d is { } found ? new(found.X, 0, found.Y) : default;
 }
 
-/// <summary>Finds the position nearest to the attacker from which its attack reaches the target.</summary>
+/// <summary>Finds the nearest position from which a unit can reach its target with an attack.</summary>
 public sealed class CombatTargetPositionsSystem : EntitySystem
 {
     Filter _requests = null!;

@@ -1,9 +1,9 @@
 namespace Korvel.Vosk;
 
-/// <summary>Warns of an attack at the place where it will hit, and then shows the attack.</summary>
+/// <summary>A sign that warns the player of an attack. It disappears when the attack begins.</summary>
 public sealed class WarningIndicator : Component
 {
-    /// <summary>Seconds for which the effect stays visible after the warning.</summary>
+    /// <summary>Seconds for which the particles stay visible after the attack has begun.</summary>
     const float Afterwards = 3;
 
     [Authored] ParticleSystem[] _warningPrepare = [], _warningAction = [];
@@ -15,7 +15,7 @@ public sealed class WarningIndicator : Component
 
     float _warnTime, _passed;
 
-    /// <summary>Whether the warning is still shown. It ends when the attack begins.</summary>
+    /// <summary>True until the attack begins.</summary>
     public bool IsWarning => _passed < _warnTime;
 
     public bool IsPlaying => _mainParticle.IsPlaying;

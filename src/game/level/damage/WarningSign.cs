@@ -3,10 +3,10 @@ namespace Korvel.Vosk;
 /// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>Fraction of the sign's distance at which the arrows are drawn. They are so near that the player's body does not hide them.</summary>
+    /// <summary>Distance from the camera to the arrows, as a fraction of the distance from the camera to the warning sign.</summary>
     const float Near = 0.45f;
 
-    /// <summary>Space to a button or to the edge of the screen, in canvas units.</summary>
+    /// <summary>Distance that the arrows keep from buttons and from the edge of the screen, in canvas units.</summary>
     const float Gap = 14;
 
     /// <summary>Height of the player's health bar and weapons at the bottom of the screen, in canvas units.</summary>
@@ -21,7 +21,7 @@ public sealed class WarningSign : Component
         _position = Transform.LocalPosition;
         _size = Transform.LocalScale;
         _arrows = GetComponent<Renderer>()!;
-        _box = _arrows.ShapeBox!.Value;         // read only once, because ShapeBox builds the whole shape
+        _box = _arrows.ShapeBox!.Value;         // not read in each frame, because ShapeBox is slow: it builds the whole shape
     }
 
     protected override void OnLateUpdate()
@@ -39,7 +39,7 @@ public sealed class WarningSign : Component
         Transform.LocalScale = _size * Near;
     }
 
-    /// <summary>Returns how far the arrows have to move so that they are on the screen and neither the scope nor a button covers them.</summary>
+    /// <summary>Returns how far the arrows must move, so that they are on the screen and not behind the scope or a button.</summary>
     static Vector2 FindShift(Rect area)
     {
         float right = UI.Canvas.Size.X / 2 - Gap;

@@ -10,7 +10,7 @@ public static class MathUtils
         return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
     }
 
-    /// <summary>Returns the direction of the curve at t. The length of the result is the speed.</summary>
+    /// <summary>Returns the direction of the curve at t. The result is not normalized.</summary>
     public static Vector3 CalculateBezierPointDerivative(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
     {
         float u = 1 - t;
@@ -21,7 +21,6 @@ public static class MathUtils
     public static float AngleAroundAxis(Vector3 dirA, Vector3 dirB, Vector3 axis) =>
         Maths.SignedAngle(Maths.ProjectOnPlane(dirA, axis), Maths.ProjectOnPlane(dirB, axis), axis);
 
-    /// <summary>Returns the squared distance on the ground, without height.</summary>
     public static float XZSqrMagnitude(Vector3 a, Vector3 b) => (b.X - a.X) * (b.X - a.X) + (b.Z - a.Z) * (b.Z - a.Z);
 
     public static bool IsInsideEllipse(Vector2 center, float xRadius, float yRadius, Vector2 point)
@@ -63,7 +62,7 @@ public static class MathUtils
         (dst.Position, dst.Rotation) = (src.Position, src.Rotation);
     }
 
-    /// <summary>Returns the master's bones in the order of the slave's bones, matched by name.</summary>
+    /// <summary>Returns, for each bone of the slave, the bone of the master that has the same name.</summary>
     public static Transform[] GetCompatibleBones(Transform[] master, Transform[] slave) => Array.ConvertAll(slave, bone =>
     {
         var same = Array.Find(master, other => other.Name == bone.Name);

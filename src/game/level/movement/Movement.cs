@@ -181,7 +181,7 @@ public sealed class LookBezierSystem : EntitySystem
     }
 }
 
-/// <summary>Turns an object without end. The speed is in degrees per second.</summary>
+/// <summary>Keeps an object turning. The speed is in degrees per second.</summary>
 public struct RotationLinear
 {
     public Vector3 Axis;
@@ -231,7 +231,7 @@ public sealed class LookAtCameraSystem : EntitySystem
     }
 }
 
-/// <summary>Throws an object in an arc that takes ttl seconds.</summary>
+/// <summary>Throws an object in an arc. The object lands after ttl seconds.</summary>
 public struct PushEvent
 {
     public Vector3 direction;

@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>Finds the agent that moves the unit along its path. The agent does not turn the unit, because scripts do.</summary>
+    /// <summary>Finds the agent that moves the unit along its path. Scripts turn the unit, so the agent does not.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. An active agent moves the unit. While the agent is off, the unit is an obstacle for other units.</summary>
+    /// <summary>Turns the agent on or off. While it is off, other units walk around this unit.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;

@@ -47,12 +47,12 @@ public struct DTPathFollower
         Follower!.Move(_currentSpeed.Value * Clock.DeltaTime);
     }
 
-    /// <summary>Moves forward for one frame, toward the point that is "offset" metres past targetPoint. After the end, the path begins again.</summary>
+    /// <summary>Moves the object forward for one frame. The object stops when it is "offset" metres past targetPoint.</summary>
     public readonly void MoveTo(Vector3 targetPoint, float offset, float speed)
     {
         if (_splineLength <= 0)
             return;
-        const float here = 1e-5f;           // without this, an object that a rounding error puts past its goal would do another lap
+        const float here = 1e-5f;           // rounding errors can put an object this far past its goal, but it must not do another lap
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
         bool isPastEnd = isRing ? goal >= 1 : goal > 1;
