@@ -1,4 +1,4 @@
-// Changes the light of a scene. To turn on the light of a BiomeLightingSwitcher, activate its object.
+// Changes the light of a scene. Each BiomeLightingSwitcher turns on its light when its object is activated.
 namespace Korvel;
 
 public sealed class BiomeLightingSettings : DataAsset

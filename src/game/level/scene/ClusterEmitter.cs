@@ -1,12 +1,12 @@
 namespace Korvel.Vosk;
 
-/// <summary>Emits objects that drift forward, such as leaves. They are created once and reused.</summary>
+/// <summary>Emits objects that drift forward, such as leaves.</summary>
 public sealed class ClusterEmitter : Component
 {
     [Authored] public List<SceneObject> Clusters = [];
     [Authored] public int MaxClusters;
 
-    /// <summary>Not an acceleration, but the speed of the objects, in metres per second.</summary>
+    /// <summary>Speed of the drifting objects, in metres per second. Despite the name, it is no acceleration.</summary>
     [Authored] public float ClusterAcceleration;
 
     /// <summary>Seconds until the next object appears.</summary>

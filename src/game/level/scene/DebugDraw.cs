@@ -24,7 +24,7 @@ public static class DebugDraw
         Vector3 At(int angle) => position + Vector3.Transform(Vector3.UnitX, Maths.AngleAxis(-angle, Vector3.UnitY)) * radius;
     }
 
-    /// <summary>Draws a sphere. The value of "radius" is really its diameter.</summary>
+    /// <summary>Draws a sphere. Despite its name, "radius" is the diameter of the sphere.</summary>
     public static void DrawSphere(Vector3 position, float radius, Color color) =>
         Draw("debug-ball", position, Quaternion.Identity, radius / 2, color);
 

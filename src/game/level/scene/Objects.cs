@@ -1,4 +1,4 @@
-// Ties an entity to its object in the scene: transform, rigid body, animator, materials and pieces.
+// Components that connect an entity with its object in the scene, for example with the object's transform or animator.
 // Scripts use the public members by name, so do not rename them.
 using Korvel.Engine.Animation;
 
@@ -85,7 +85,7 @@ public struct RB
         set => rb!.Rotation = value;
     }
 
-    /// <summary>Velocity. Can be set only for projectiles, because other bodies move by forces.</summary>
+    /// <summary>Velocity. Setting it has no effect, except on projectiles.</summary>
     public readonly Vector3 vel
     {
         get => rb!.Velocity;
@@ -131,7 +131,7 @@ public struct Animated
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 
-    /// <summary>Stops the animation and returns true, unless the animator is changing from one state to another.</summary>
+    /// <summary>Stops the animation. Fails and returns false while the animator is changing from one animation to another.</summary>
     public readonly bool TryCancel() => animator!.TryCancel();
 
     public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
@@ -162,7 +162,7 @@ public struct ObjectMaterials
             Renderers.Add(renderer);
     }
 
-    /// <summary>Replaces all materials of all renderers by one new material.</summary>
+    /// <summary>Gives all renderers the same new material.</summary>
     public readonly void ChangeMaterial(string texturePath = "")
     {
         if (texturePath.Length == 0 || Renderers is not { Count: > 0 })
@@ -205,7 +205,7 @@ public struct Destructible
     [NotForScripts] public List<SceneObject>? Details, IgnoredDetails;
     [NotForScripts] public SceneObject? Core;
 
-    /// <summary>Breaks off the pieces and throws them. Pieces that are already off are thrown again.</summary>
+    /// <summary>Breaks the object into pieces and throws them. A second call throws the same pieces again.</summary>
     public readonly void Destruct(Vector3? force = null, Vector3 torque = default)
     {
         foreach (var piece in Details ?? [])

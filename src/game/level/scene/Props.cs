@@ -118,7 +118,7 @@ public sealed class TriggerZone : Component
     protected override void OnTriggerEntered(Collider other) => OnTrigger?.Invoke(other);
 }
 
-/// <summary>An area in which the effects of rain and snow stop.</summary>
+/// <summary>An area without rain and snow, for example under a roof.</summary>
 public sealed class WeatherFXBlocker : Component
 {
     const string Weather = "WeatherFX";
@@ -139,7 +139,7 @@ public sealed class WeatherFXBlocker : Component
     }
 }
 
-/// <summary>Hides its object at some levels of graphics quality.</summary>
+/// <summary>Hides its object if the player has chosen a graphics quality from the list _disabledPresets.</summary>
 public sealed class ObjectQualityDisabler : Component
 {
     [Authored] QualityPreset[] _disabledPresets = [];

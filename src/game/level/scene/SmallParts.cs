@@ -17,7 +17,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Sets how far the cameras see in this scene. When the scene is unloaded, the cameras get their old distance back.</summary>
+    /// <summary>Sets how far the cameras can see, as long as the scene with this component is loaded.</summary>
     public sealed class InitClipDistance : Component
     {
         [Authored] float _farClipDistance = 5000;
@@ -77,7 +77,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Rocks its object slightly, as a boat rocks on calm water.</summary>
+    /// <summary>Rocks its object slightly, like a boat on calm water.</summary>
     public sealed class Rocking : Component
     {
         const float Degrees = 1, Seconds = 4;
@@ -96,7 +96,7 @@ namespace Korvel.Vosk
     {
         const float FirstSize = 0.3f, GrowsFor = 4, Sway = 0.15f;
 
-        /// <summary>True if the fire has its full size from the start.</summary>
+        /// <summary>True if the flame has its full size from the start.</summary>
         [Authored] bool _isOld;
 
         Vector3 _size;

@@ -73,7 +73,6 @@ public struct SpawnerInfo
 
 public readonly record struct SpawnInfo(float Percent, List<SpawnUnitInfo> UnitInfos);
 
-/// <summary>How many units of one kind to create.</summary>
 [ScriptType]
 public struct SpawnUnitInfo
 {

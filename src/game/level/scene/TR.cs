@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A position, a rotation, or both. If the rotation is not set, SetTo keeps the target's rotation. The same holds for the position.</summary>
+/// <summary>A position, a rotation, or both. If one of them is missing, SetTo does not change it.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

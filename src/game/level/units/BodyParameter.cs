@@ -13,6 +13,6 @@ static class BodyParameter
 
     public const string Death = "Death", MeleeAttackType = "MeleeAttackType";
 
-    /// <summary>Triggers: parameters without a value, to which the body reacts once.</summary>
+    /// <summary>Triggers: parameters without a value, which are set when something happens to the unit.</summary>
     public const string CoverIn = "CoverIn", CoverOut = "CoverOut", MeleeAttack = "MeleeAttack", Hit = "Hit", Die = "Die";
 }

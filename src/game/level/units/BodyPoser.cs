@@ -21,7 +21,7 @@ sealed class BodyPoser
     const float Landing = 0.7f;
 
     /// <summary>A pose or movement that the body shows while a condition is true.</summary>
-    /// <param name="Shows">Name of a pose or, after "~", of a movement.</param>
+    /// <param name="Shows">Name of the pose. A name that begins with "~" is the name of a movement.</param>
     /// <param name="Seconds">Time that the body takes to change to this pose or movement.</param>
     /// <param name="Enter">Movement that is played before the pose, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
@@ -115,7 +115,6 @@ sealed class BodyPoser
 
     public FigureBody Figure => _figure;
 
-    /// <summary>Name of the pose for crouching in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
     /// <summary>Pose for driving or flying. A value that begins with "~" is a movement, not a pose.</summary>
@@ -124,7 +123,7 @@ sealed class BodyPoser
     /// <summary>How far hits move the body. 1 is normal for enemies.</summary>
     public float Flinching { get; init; } = 1;
 
-    /// <summary>Whether the unit is at a low cover and shoots over this cover.</summary>
+    /// <summary>Whether the unit's cover is so low that the unit shoots over it.</summary>
     public bool IsBehindLowCover { get; set; }
 
     public bool IsDead { get; private set; }
@@ -183,7 +182,7 @@ sealed class BodyPoser
         _ => Arms.Long,
     };
 
-    /// <summary>Chooses one of three ways to stand around, from 0 to 2.</summary>
+    /// <summary>Chooses how the unit stands when it has nothing to do: 0, 1 or 2.</summary>
     public void Idle(int kind) => _idle = kind;
 
     /// <summary>Interrupts the body's present pose to play a movement once. Does nothing if the unit is dead.</summary>
@@ -195,7 +194,7 @@ sealed class BodyPoser
         _isActing = true;
     }
 
-    /// <summary>Shows a jump that takes this many seconds. Does not move the unit.</summary>
+    /// <summary>Shows a jump that lands after this many seconds. Does not move the unit.</summary>
     public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
     /// <param name="side">Where the hit comes from: −1 is left, 1 is right.</param>
@@ -225,7 +224,8 @@ sealed class BodyPoser
             _figure.Play(move, 0, 0.06f);
     }
 
-    /// <summary>Returns the movement for a death. The side is where the hit came from: x to the right of the body, y ahead.</summary>
+    /// <summary>Returns the name of the movement that shows the unit's death.</summary>
+    /// <param name="side">Where the hit came from: x is to the right of the body, y is ahead of it.</param>
     /// <param name="hasWallBehind">True if there is no room to fall backwards.</param>
     public string DeathFrom(Vector2 side, bool isThrown, bool canHang, bool hasWallBehind)
     {
@@ -280,7 +280,7 @@ sealed class BodyPoser
             Choose(time);
         Duck(time);
 
-        // The aim and the recoil fade in and out with the pose. Otherwise the weapon would jump.
+        // The weapon turns to its target gradually. Otherwise it would jump when the unit begins or stops aiming.
         bool points = IsAiming && !_isActing && Held != Arms.Blade;
         _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
         var aim = Sway(time) * _look;
@@ -297,7 +297,7 @@ sealed class BodyPoser
         _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
     }
 
-    /// <summary>Returns the angles of the aim. Without a scope, the weapon lags behind the aim and always moves a little.</summary>
+    /// <summary>Returns the direction of the weapon. Without a scope, the weapon lags behind the unit's aim and always moves a little.</summary>
     Vector2 Sway(float time)
     {
         _sway = Maths.MoveToward(_sway, _state.SwaysFreely ? 1 : 0, time / 0.25f);
@@ -377,7 +377,7 @@ sealed class BodyPoser
         return true;
     }
 
-    /// <summary>Keeps the head behind the edge of the cover, whatever the body is doing there.</summary>
+    /// <summary>Limits the height of a unit's eyes while the unit hides in cover.</summary>
     void Duck(float time)
     {
         bool isHidden = IsCrouching && IsInCover;
@@ -399,7 +399,7 @@ sealed class BodyPoser
             Act(move);
     }
 
-    /// <summary>Measures how fast the body really moves, so that its legs move at the right speed. Ignores jumps to another position.</summary>
+    /// <summary>Measures how fast the unit moves, so that its legs run at the same speed. Ignores sudden changes of position.</summary>
     void Measure(float time)
     {
         var position = _figure.Transform.Position;

@@ -1,4 +1,4 @@
-// The last instructions from scripts to a body. BodyPoser chooses the pose that fits them.
+// What a body should show, such as aiming or running. Scripts decide this, and BodyPoser chooses a pose that fits.
 namespace Korvel.Vosk;
 
 public enum ActionState
@@ -17,16 +17,17 @@ public enum MovementState
     Sprinting,
 }
 
-/// <summary>A movement of the upper body that is played once, such as a reload. Seconds is its length at normal speed.</summary>
+/// <summary>A short movement of the upper body, such as a reload.</summary>
 [AuthoredRecord]
 public sealed class BodyClip
 {
+    /// <summary>Length of the movement at normal speed.</summary>
     [Authored] public float Seconds = 1;
 
     /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. If empty, a reload uses the movement for this kind of weapon.</summary>
+    /// <summary>Name of the movement. If empty, a reload uses the usual movement for the unit's weapon.</summary>
     [Authored] public string Move = "";
 }
 
@@ -36,7 +37,7 @@ public sealed class BodyState
 
     public MovementState Movement { get; set; }
 
-    /// <summary>How much the upper body turns to its aim, from 0 to 1.</summary>
+    /// <summary>1 while the unit aims, otherwise 0.</summary>
     public float Look { get; set; }
 
     public float Ready { get; set; }
@@ -78,7 +79,7 @@ public sealed class BodyState
     /// <summary>Maps usual poses and movements to those that this unit shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
-    /// <summary>Angles from the front of the body to its aim, to the right and downwards, in degrees.</summary>
+    /// <summary>Direction in which the unit aims, relative to the front of its body: degrees to the right, and degrees down.</summary>
     public Vector2 AimInput { get; set; }
 
     public Vector2 MoveInput { get; set; }
