@@ -54,7 +54,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
             Run(hit.Get<DamageEvent>(), hit.Get<DamageEvent>().receiver);
     }
 
-    /// <summary>The target may already be destroyed.</summary>
+    /// <summary>Also called for a target that is already destroyed.</summary>
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 

@@ -62,7 +62,7 @@ public sealed class WarningSign : Component
         return UI.GetWindow<BoostersWindow>()?.FindWayBeside(area) is null or { X: 0, Y: 0 };
     }
 
-    /// <summary>Returns the space that the arrows take on the canvas, with a gap around them.</summary>
+    /// <summary>Returns the rectangle around the arrows on the canvas, with a gap on each side.</summary>
     Rect AreaOnCanvas(Camera camera)
     {
         var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));

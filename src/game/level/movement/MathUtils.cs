@@ -70,7 +70,7 @@ public static class MathUtils
         return same;
     });
 
-    /// <summary>Whether dst has every bone of src, matched by name.</summary>
+    /// <summary>Whether dst has a bone of the same name for each bone of src.</summary>
     public static bool CheckBones(Transform src, Transform dst) =>
         src.All(child => dst.Find(child.Name) is { } same && CheckBones(child, same));
 

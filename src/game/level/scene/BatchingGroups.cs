@@ -1,4 +1,4 @@
-// Merges many small objects into one shape per material, because few shapes are faster to draw. The objects must not move afterwards.
+// Merges many small objects into one shape per material, so that they are drawn faster. The objects must not move afterwards.
 // They keep their colliders and other components.
 namespace Korvel;
 

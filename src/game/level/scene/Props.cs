@@ -159,7 +159,7 @@ public sealed class Spawner : Component
     protected override void OnFirstRun() => Assets.Create(_player).Transform.Position = Transform.Position;
 }
 
-/// <summary>Moves along with a target, but does not turn with the target.</summary>
+/// <summary>Moves its object along with a target. The object does not turn with the target.</summary>
 public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;
@@ -176,7 +176,7 @@ public sealed class AimForward : Component
     }
 }
 
-/// <summary>Draws a line between objects that move.</summary>
+/// <summary>Draws a rope between objects, even while the objects move.</summary>
 public sealed class Rope : Component
 {
     [Authored] Transform[] _points = [];

@@ -1,4 +1,4 @@
-// Abilities of a unit. Each runs a script, costs charge, and needs time before it can be used again.
+// Abilities of a unit. An ability runs a script and costs some of the unit's charge. The unit can use it again after a while.
 using quill;
 
 namespace ecs;

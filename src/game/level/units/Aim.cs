@@ -1,4 +1,4 @@
-// How a unit aims, and how the joystick moves it.
+// How units aim, and how the joystick moves units.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 

@@ -11,10 +11,10 @@ sealed class BodyPoser
     /// <summary>Height of a unit's eyes above the edge of its cover, in metres: while looking over the cover, while hiding, and in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
-    /// <summary>Degrees by which a loosely held weapon can lag behind the unit's aim.</summary>
+    /// <summary>Largest angle by which the weapon lags behind the unit's aim, in degrees.</summary>
     const float MostSway = 2.5f;
 
-    /// <summary>Degrees by which a loosely held weapon moves while the aim does not change.</summary>
+    /// <summary>Angle by which the weapon moves even while the unit's aim does not change, in degrees.</summary>
     const float Drift = 0.35f;
 
     /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
