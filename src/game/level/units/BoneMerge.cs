@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Core;
 /// <summary>Attaches clothes to the bones of a body, and detaches them.</summary>
 public static class BoneMerge
 {
-    /// <summary>Replaces the bones of the clothes by the target's bones of the same name.</summary>
+    /// <summary>Replaces the bones of the clothes (source) with those bones of the body (target) that have the same names.</summary>
     public static void MergeSkin(Skin source, ISkin target)
     {
         source.Root = target.Bones[(int)Bone.Hips];

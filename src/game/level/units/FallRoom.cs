@@ -1,4 +1,4 @@
-// Finds room for a body that falls. A body that would end in a wall or in its own cover turns while it falls, or falls in another way.
+// Chooses how a killed unit falls, so that its body does not end inside a wall or a cover.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -16,7 +16,7 @@ static class FallRoom
     /// <summary>Height and distance of covers on which a body can fall, in metres.</summary>
     const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1;
 
-    /// <summary>Smallest depth of a cover on which the chest can lie, in metres.</summary>
+    /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>
     const float Deep = 0.4f;
 
     /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
@@ -25,7 +25,7 @@ static class FallRoom
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first, because they fit the direction of the shot.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Spheres that together cover a body and its weapon, to test whether there is room. Each center is relative to the bone.</summary>
+    /// <summary>Spheres that together cover a body and its weapon, to test whether there is room. Each center is relative to its bone.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.17f), (Bone.Chest, new(0, 0.14f, 0), 0.18f), (Bone.Hips, default, 0.17f),
@@ -59,7 +59,7 @@ static class FallRoom
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // 0.5, so that the body may touch its cover
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // 0.5, because a body that lies on the cover overlaps it a little
 
         float? HeightAt(float behindEdge)
         {

@@ -89,10 +89,10 @@ public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
 
-    /// <summary>Offset from the unit, in metres.</summary>
+    /// <summary>Offset of the portrait from the unit, in metres.</summary>
     public Vector3 worldOffset;
 
-    /// <summary>Additional offset of the portrait on the canvas.</summary>
+    /// <summary>Moves the portrait on the canvas, in addition to worldOffset.</summary>
     public Vector3 canvasOffset;
 
     [NotForScripts]

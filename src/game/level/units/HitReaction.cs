@@ -1,4 +1,4 @@
-// The parts of a body that can be hit. Records of hits and deaths refer to them by name.
+// The parts of a body that can be hit. Their names are used in the design data, which says how a unit moves when it is hit there.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -14,7 +14,7 @@ public sealed class HitReaction : Component
 
     double _end;
 
-    /// <summary>Parts of the body that can be hit. Every body needs "Head", "Chest" and "Hips".</summary>
+    /// <summary>Every body needs the points "Head", "Chest" and "Hips".</summary>
     [Authored] public List<HitPoint> Points = [];
 
     /// <summary>Whether hits move the body. False after death.</summary>

@@ -36,7 +36,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Makes the weapon complete again, and hides everything else that the hands hold.</summary>
+    /// <summary>Shows the weapon with its magazine again, and hides everything else in the unit's hands.</summary>
     public void Restore()
     {
         if (_looks.IsAlive())

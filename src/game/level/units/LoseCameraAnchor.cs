@@ -3,8 +3,8 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Shows the player after he has fallen. If a wall would hide his body from the camera's usual position, the camera looks from higher up
-/// or from another side. It follows the chest, even if the body rolls away.
+/// Shows the player's body after he has fallen. If a wall would hide it from the camera's usual position, the camera looks from higher up
+/// or from another side. If the body rolls away, the camera follows.
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speed at which the camera comes closer to the unit, and speed at which it moves away again. 1 is the usual distance per second.</summary>
+    /// <summary>Speeds at which the camera comes closer to the unit and moves away again. With 1, it covers its usual distance in one second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -92,7 +92,7 @@ public sealed class LoseCameraAnchor : Component
         return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
-    /// <summary>Chooses the direction that shows most of the body. A camera that has arrived keeps its direction unless another one shows more.</summary>
+    /// <summary>Chooses the direction that shows most of the body. A camera that is already in position changes only to a better direction.</summary>
     void ChooseDirection(ISkin body)
     {
         int least = _approached < 1 ? int.MaxValue : CountHidden(body, _wanted);
@@ -114,7 +114,7 @@ public sealed class LoseCameraAnchor : Component
             + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Counts the parts of the body that walls hide. A wall right beside the camera counts, too, because it would fill half of the screen.</summary>
+    /// <summary>Counts the parts of the body that walls hide. Adds 1 for a wall right beside the camera, because it would fill half of the screen.</summary>
     int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
         var camera = PositionAt(body, direction);

@@ -1,4 +1,4 @@
-// Values of a unit that equipment and scripts can change. Each stores its base value and the sum of all changes.
+// Lets equipment and scripts change numbers of a unit, such as its speed, and undo the changes later.
 namespace Korvel
 {
     public enum ModVarApplyDirection
@@ -33,7 +33,7 @@ namespace Korvel
         public float Get(bool persistent = false) =>
             Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
-        /// <summary>Returns true or false at random. The value is the probability of true.</summary>
+        /// <summary>Returns true at random. The result of Get is the probability.</summary>
         public bool Dice(bool persistent = false)
         {
             float chance = Get(persistent);
@@ -120,7 +120,6 @@ namespace ecs
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        /// <summary>Adds a modifier and returns its id.</summary>
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
@@ -131,7 +130,7 @@ namespace ecs
 
         public void Apply(ConfModifier conf, ModVarApplyDirection dir) => Find(conf.type)?.Apply(conf.value, dir);
 
-        /// <summary>Removes the latest modifier with the same values. Returns whether there was one.</summary>
+        /// <summary>Removes the latest modifier with the values of "conf". Returns whether there was one.</summary>
         public bool Remove(ConfModifier conf)
         {
             _active ??= [];
@@ -163,6 +162,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing, because a modifier stays until it is removed with Modifiers.Remove.</summary>
+    /// <summary>Does nothing: modifiers do not end by themselves. Modifiers.Remove ends them.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

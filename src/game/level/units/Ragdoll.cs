@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Rigid bodies for the bones of a unit. The bones do not move until EnableRagdoll makes them fall.</summary>
+/// <summary>The rigid bodies of a unit's bones. They do not fall until EnableRagdoll is called.</summary>
 public sealed class Ragdoll : Component
 {
     const float Torque = 3600;

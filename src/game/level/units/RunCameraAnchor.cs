@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Follows a running unit with the camera. The camera looks straight from the start of the run to its end, so that it does not swing
+/// Follows a running unit with the camera. The camera keeps one direction, from the start of the run to its end, so that it does not swing
 /// at every corner of the path. On the last metres, the camera moves to its position for the unit's cover.
 /// </summary>
 /// <remarks>
-/// The position is calculated from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
+/// The camera gets its position from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
 /// moves to the unit's trail (the path on which it has just run), because no wall can be there.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
@@ -19,16 +19,16 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the end of a run at which the camera turns to the cover's forward direction, unless it has already turned.</summary>
     const float LastMetres = 8;
 
-    /// <summary>If the run leads within this many degrees of the cover's forward direction, the camera looks in the cover's direction from the start.</summary>
+    /// <summary>If the directions of the run and of the cover differ by less than this, in degrees, the camera takes the cover's from the start.</summary>
     const float SmallAngle = 40;
 
     /// <summary>If the camera has to turn by more than this many degrees during the run, it begins at the start, not on the last metres.</summary>
     const float LargeAngle = 120;
 
-    /// <summary>Metres before the end of a run at which the camera begins to move to the cover's camera point.</summary>
+    /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
     const float Arriving = 4;
 
-    /// <summary>The camera moves to the cover's camera point only when it has at most this many degrees left to turn.</summary>
+    /// <summary>The camera moves to its position at the cover only when it still has to turn by at most this many degrees.</summary>
     const float AlmostTurned = 20;
 
     /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
@@ -83,8 +83,8 @@ public sealed class RunCameraAnchor : Component
     Quaternion _heading;                        // horizontal direction of the camera
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
-    float _arrived;                             // the camera's progress from behind the unit (0) to the cover's camera point (1)
-    float _detour;                              // the camera's progress from its usual position (0) to the path that the unit has run (1)
+    float _arrived;                             // 0 while the camera is behind the unit, 1 when it has reached its position at the cover
+    float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path that the unit has run
     float _detourAngle;                         // degrees by which the camera moves around the unit to avoid a wall
     float _trailLength;                         // metres that the camera stays behind the unit while it avoids a wall
 
@@ -191,7 +191,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Starts a new run with this camera at the position of the main camera.</summary>
+    /// <summary>Resets the camera for a new run. It starts from the position and direction of the main camera.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -248,7 +248,7 @@ public sealed class RunCameraAnchor : Component
         float part = Ease.InOutSine.At(_detour);
         from -= unit;
         to -= unit;
-        // Near 180 degrees, the signed angle can jump to −180. Adding the difference keeps the camera on the same side of the unit.
+        // The signed angle can jump from 180 to −180 degrees. Without DeltaAngle, the camera would then jump to the other side of the unit.
         _detourAngle += Maths.DeltaAngle(_detourAngle, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));
         var offset = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _detourAngle * part * Maths.DegreesToRadians));
         float length = float.Lerp(1, to.WithY(0).Length() / from.WithY(0).Length(), part);

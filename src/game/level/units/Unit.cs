@@ -13,7 +13,7 @@ public struct Unit
 
     public readonly bool HasStats() => true;
 
-    /// <summary>Returns the values for the unit's level, which counts from 1. A level above the highest one counts as the highest.</summary>
+    /// <summary>Returns the health and damage for the unit's level, which counts from 1. Above the highest level, they stay the same.</summary>
     public readonly ConfUnitClassStats GetLevelStats() => GetLevelStatsList().AtLevel(level - 1L) ?? new();
 
     [NotForScripts]

@@ -18,7 +18,7 @@ public struct EquipmentData
             .FindAll(slot => slot.Occupied)
             .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, equipment));
 
-    /// <summary>Puts an item into an equipment slot. Throws and changes nothing if the item does not belong there.</summary>
+    /// <summary>Puts an item into an equipment slot. If the item does not belong there, throws an exception and changes nothing.</summary>
     public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
     {
         Equipment!.EquipInSlot(item, name);

@@ -134,7 +134,7 @@ public sealed partial class UnitModelController
         fall ??= FallRoom.Find(Transform, wanted, "death-side", "death-back", "death-face");
         _poser.Die(fall?.Move ?? wanted);
         if (fall == null)
-            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // a limp body fits into any space
+            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // no movement has enough room, but a limp body fits anywhere
         else if (fall.Value.Turn != 0 || fall.Value.Offset != default)
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
@@ -146,7 +146,7 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Whether the unit may fall onto its low cover. Never true for the player, because from behind he would seem to be standing.</summary>
+    /// <summary>Whether the unit may fall onto its low cover. Never true for the player: the camera behind him would not show that he has fallen.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)
@@ -228,7 +228,7 @@ public sealed partial class UnitModelController
         _limp?.Rest();
     }
 
-    /// <summary>Lets the body move by animations again. The unit then gets up where its body lies.</summary>
+    /// <summary>Lets animations move the body again. An enemy then gets up where its body lies. For the player, see ComeBack.</summary>
     void EndFall()
     {
         if (_limp == null)

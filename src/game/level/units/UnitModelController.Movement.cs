@@ -177,7 +177,7 @@ public sealed partial class UnitModelController
 
     public void SetMeleeAttackType(int value) => _animator.SetFloat(BodyParameter.MeleeAttackType, value);
 
-    /// <summary>Loads other animator parameters, poses and movements for this body.</summary>
+    /// <summary>Loads animator parameters, poses and movements that replace the usual ones of this body.</summary>
     public void SetAnimatorOverrideController(string path) => Override(Assets.Load<AnimatorOverride>(path));
 
     void Override(AnimatorOverride other)
@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Maps usual poses to those that this kind of unit shows instead. A name that begins with "~" is a movement.</summary>
+    /// <summary>Names of usual poses, each with the name of the pose that replaces it. Names that begin with "~" are movements.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -22,7 +22,7 @@ public sealed partial class UnitModelController
     HeldWeapon? _gun;
     bool _aiming;
 
-    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws if gun_tfm is no weapon that a unit can hold.</summary>
+    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws an exception if gun_tfm is no weapon that a unit can hold.</summary>
     public void EquipWeapon(Transform gun_tfm, EnumItemType type)
     {
         SetHasWeapon(true);
@@ -61,7 +61,7 @@ public sealed partial class UnitModelController
     /// <param name="time">Speed of the reload, despite the name "time". 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    /// <summary>Shows a shot with the weapon's own movement. If the weapon has none, shows a recoil.</summary>
+    /// <summary>Moves the unit's body as the weapon's ShotClip says. If that clip names no movement, shows a recoil.</summary>
     public void SetShooting()
     {
         var clip = Gun.ShotClip;
@@ -182,7 +182,7 @@ public sealed partial class UnitModelController
         SetLookIK(!isReady);
     }
 
-    /// <summary>Calculates the angles from the front of the body to the aim.</summary>
+    /// <summary>Calculates the angles between the front of the body and the point at which the unit aims.</summary>
     void UpdateLook()
     {
         if (!_gun.IsAlive() || !_aimForward.IsAlive())
