@@ -146,14 +146,14 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Gives the player his first equipment and puts it on.</summary>
+    /// <summary>Gives the player his first equipment, which he then wears.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)
             character.EquipNew(id);
     }
 
-    /// <summary>Puts a skin and a weapon on the player if he wears none, because no level can start without them.</summary>
+    /// <summary>Makes sure that the player wears a skin and has a weapon equipped, because no level can start without them.</summary>
     internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
     {
         var (equipment, inventory) = (character.Equipment, character.Inventory);

@@ -45,7 +45,7 @@ public sealed class EnergyRegeneration
 {
     Routine? _regenTimer;
 
-    /// <summary>When the wait for the next point of energy began, in UTC.</summary>
+    /// <summary>The time, in UTC, at which the wait for the next point of energy began.</summary>
     public DateTime TimerStartTime { get; set; }
 
     public TimeSpan PassedTime { get; set; }
@@ -72,8 +72,8 @@ public sealed class EnergyRegeneration
         _regenTimer = runner.StartRoutine(UpdateRoutine());
     }
 
-    /// <summary>Adds a point of energy for each interval that has passed since <paramref name="last"/>.</summary>
-    /// <param name="remainder">Seconds that are left over for the next interval.</param>
+    /// <summary>Adds the energy that the player has regained since <paramref name="last"/>.</summary>
+    /// <param name="remainder">Seconds that already count toward the next point of energy.</param>
     public void AddOfflineEnergy(DateTime last, out float remainder)
     {
         float seconds = MathF.Max(0, (float)(DateTime.UtcNow - last).TotalSeconds), interval = EnergyHelper.GetEnergyRegenInterval();
@@ -91,7 +91,7 @@ public sealed class EnergyRegeneration
 
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
-    /// <summary>Adds energy after each interval. The first interval begins when energy falls below the limit.</summary>
+    /// <summary>Adds energy at regular intervals while the player has less than the limit.</summary>
     public IEnumerator UpdateRoutine()
     {
         while (true)

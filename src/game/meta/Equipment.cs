@@ -156,7 +156,7 @@ public sealed partial class Equipment
 
     public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
 
-    /// <summary>Whether the slot holds an item of the same kind, for example another helmet.</summary>
+    /// <summary>Whether the slot holds an item of the same kind as "item", for example another helmet.</summary>
     public static bool SlotMatchesItem(EquipmentSlot slot, Item item) => slot.Occupied && TypesOf(item).Exists(TypesOf(slot.Item).Contains);
 
     public void Reset() => Slots.ForEach(slot => slot.Reset());
@@ -222,7 +222,7 @@ public static class EquipmentExtension
         _ => new(0, 0, 0, 1),
     };
 
-    /// <summary>Returns the shape that marks weapons and enemies of a color, so that players who cannot distinguish colors see which belong together.</summary>
+    /// <summary>Returns the shape that is shown with a color, for players who cannot distinguish colors.</summary>
     public static Sprite GetSignByColorMark(EnumColorMarkType colorMarkType) => Assets.Load<Sprite>("UI/Icons/" + colorMarkType switch
     {
         EnumColorMarkType.BLUE => "dot",

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
-    /// <summary>The game does not use this class. Worn items are in <see cref="Equipment"/>.</summary>
+    /// <summary>The items of one type that a DataEquipItem stores. The game itself uses <see cref="Equipment"/> for worn items.</summary>
     public sealed class InventoryEquipItem(EnumItemType type)
     {
         public EnumItemType Type { get; } = type;

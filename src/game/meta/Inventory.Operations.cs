@@ -103,7 +103,7 @@ public sealed partial class Inventory
         }
     }
 
-    /// <summary>Returns the index of the smallest stack with enough of this item. Among equal stacks, prefers the same color and upgrade level.</summary>
+    /// <summary>Returns the index of the smallest stack with enough of this item. If two are equally large, prefers the same color and upgrade level.</summary>
     public Index FindConsumableItemIdx(Item item)
     {
         Index best = default;
@@ -252,7 +252,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item that the player can get again, or adds a slot. Returns false if all slots are reserved for worn items.</summary>
+    /// <summary>Frees a slot in a full inventory: sells the weakest item, or adds a slot if none may be sold. False if worn items reserve all slots.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

@@ -21,7 +21,7 @@ public static class BoneMerge
         }
     }
 
-    /// <summary>Gives the clothes bones of their own again. The clothes keep their present shape.</summary>
+    /// <summary>Gives the clothes their own bones again. The clothes keep their present shape.</summary>
     public static void UnmergeSkin(Skin source)
     {
         var root = source.Root = CreateBone(source.Root, source.Transform);

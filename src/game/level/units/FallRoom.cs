@@ -13,7 +13,7 @@ static class FallRoom
 {
     const float Reach = 2.6f;
 
-    /// <summary>Height and distance of covers on which a body can fall, in metres.</summary>
+    /// <summary>Height and distance of covers onto which a body can fall, in metres.</summary>
     const float LowestCover = 0.75f, HighestCover = 1.1f, FurthestCover = 1;
 
     /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>

@@ -1,4 +1,4 @@
-// The parts of a body that can be hit. Their names are used in the design data, which says how a unit moves when it is hit there.
+// The parts of a body that can be hit. The design data refers to them by name, to say how the unit moves after a hit.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -14,7 +14,7 @@ public sealed class HitReaction : Component
 
     double _end;
 
-    /// <summary>Every body needs the points "Head", "Chest" and "Hips".</summary>
+    /// <summary>Must contain "Head", "Chest" and "Hips".</summary>
     [Authored] public List<HitPoint> Points = [];
 
     /// <summary>Whether hits move the body. False after death.</summary>

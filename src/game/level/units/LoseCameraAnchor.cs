@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speeds at which the camera comes closer to the unit and moves away again. With 1, it covers its usual distance in one second.</summary>
+    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it covers its usual distance from the unit in a second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -114,7 +114,7 @@ public sealed class LoseCameraAnchor : Component
             + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Counts the parts of the body that walls hide. Adds 1 for a wall right beside the camera, because it would fill half of the screen.</summary>
+    /// <summary>Counts the parts of the body that walls hide. Adds 1 for a wall close beside the camera, because it would fill half of the screen.</summary>
     int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
         var camera = PositionAt(body, direction);

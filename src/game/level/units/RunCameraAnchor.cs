@@ -1,8 +1,8 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Follows a running unit with the camera. The camera keeps one direction, from the start of the run to its end, so that it does not swing
-/// at every corner of the path. On the last metres, the camera moves to its position for the unit's cover.
+/// Follows a running unit with the camera. The camera looks toward the end of the run, not along each part of the path, so that it does not
+/// swing at every corner. On the last metres, it moves to its position at the unit's cover.
 /// </summary>
 /// <remarks>
 /// The camera gets its position from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
@@ -19,10 +19,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the end of a run at which the camera turns to the cover's forward direction, unless it has already turned.</summary>
     const float LastMetres = 8;
 
-    /// <summary>If the directions of the run and of the cover differ by less than this, in degrees, the camera takes the cover's from the start.</summary>
+    /// <summary>The camera looks in the cover's forward direction from the start if the run's direction differs by less than this many degrees.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>If the camera has to turn by more than this many degrees during the run, it begins at the start, not on the last metres.</summary>
+    /// <summary>If the camera has to turn by more than this many degrees during the run, it begins to turn at the start, not on the last metres.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
@@ -40,7 +40,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>The camera avoids a wall this many seconds before the wall would hide the unit.</summary>
     const float Foresight = 0.2f;
 
-    /// <summary>Seconds that the camera takes to avoid a wall, and to return.</summary>
+    /// <summary>Seconds that the camera takes to avoid a wall, and to return to its usual position.</summary>
     const float Leaving = 0.15f, Returning = 0.35f;
 
     const float CornerStep = 0.05f;
@@ -255,7 +255,7 @@ public sealed class RunCameraAnchor : Component
         return unit + (offset * length).WithY(float.Lerp(from.Y, to.Y, part));
     }
 
-    /// <summary>Whether a wall is between the unit's head and the camera, or right behind the camera.</summary>
+    /// <summary>Whether a wall is between the unit's head and the camera, or close behind the camera.</summary>
     bool IsHidden(Vector3 unit, Vector3 camera)
     {
         var head = unit + Vector3.UnitY * _offset.Y;

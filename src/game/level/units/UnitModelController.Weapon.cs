@@ -182,7 +182,7 @@ public sealed partial class UnitModelController
         SetLookIK(!isReady);
     }
 
-    /// <summary>Calculates the angles between the front of the body and the point at which the unit aims.</summary>
+    /// <summary>Calculates how far the unit aims to the side, and up or down, in degrees.</summary>
     void UpdateLook()
     {
         if (!_gun.IsAlive() || !_aimForward.IsAlive())

@@ -18,7 +18,7 @@ public sealed partial class UnitModelController : Component
 
     const float Weak = 0.35f;
 
-    /// <summary>Poses for crouching in cover and for driving. A value that begins with "~" is a movement, not a pose.</summary>
+    /// <summary>Names of the poses for crouching in cover and for driving. A name that begins with "~" is a movement, not a pose.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
     /// <summary>How far hits move the body. Low for the player, so that his weapon stays on its target.</summary>
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Entity Unit { get; set; }
 
-    /// <summary>What scripts last told the body to do.</summary>
+    /// <summary>What scripts have told the body to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
 

@@ -5,7 +5,7 @@ namespace Demo.Scripts.Runtime.Base
     {
         [Authored] BodyClip? _reloadClip;
 
-        /// <summary>Poses for aiming the weapon and for carrying it.</summary>
+        /// <summary>The unit's poses while it aims or carries the weapon.</summary>
         [Authored] BodyClip? _aimingClip = new() { Lowers = false }, _overlayPose = new() { Lowers = false };
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;

@@ -13,7 +13,7 @@ public sealed class RecoilingPart : Component, IFireListener
     /// <summary>How far the part jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds for the whole movement. The part jumps back in the first quarter, and returns in the rest.</summary>
+    /// <summary>Seconds for the whole movement. The jump takes a quarter of this time, and the return three quarters.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;

@@ -13,7 +13,6 @@ public sealed class WeaponModelController : Component
     [Authored] CameraImpulse? _impulse;
     [Authored] Renderer[] _renderers = [];
 
-    /// <summary>Parts that move at each shot.</summary>
     IFireListener[] _listeners = [];
 
     [NotForScripts]

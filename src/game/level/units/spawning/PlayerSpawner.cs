@@ -53,7 +53,7 @@ public static class Script_SpawnPlayer
 
     public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.CreateAt(Template, positionTrs);
 
-    /// <summary>Adds the abilities that the player's clothes give. Each of these clothes needs a ConfAbility of the same name.</summary>
+    /// <summary>Adds the abilities that the player's clothes give. Throws an exception if an ability has no ConfAbility of the same name.</summary>
     static void SetAbilities(Entity unit)
     {
         ref var abilities = ref unit.Get<ecs.Abilities>();

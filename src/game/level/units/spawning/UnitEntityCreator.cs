@@ -86,7 +86,7 @@ public sealed class UnitEntityCreator : Component
         return weapon;
     }
 
-    /// <summary>Creates a path along the children of an object.</summary>
+    /// <summary>Creates a path. Its points are the child objects of pathContainer.</summary>
     public static Entity CreatePathEntity(Transform pathContainer)
     {
         var path = Worlds.Level.NewEntity();
