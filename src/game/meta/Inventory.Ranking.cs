@@ -42,7 +42,7 @@ public sealed partial class Inventory
     (bool IsEmpty, bool IsOrdinary, int Weakness) RankOf(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best) =>
         item.IsEmpty() ? (true, true, 0) : (false, !IsBest(item, equipment, best), -item.CalculatePower());
 
-    /// <param name="best">The highest power for each equipment slot, kept between calls so that the inventory is searched only once for each slot.</param>
+    /// <param name="best">The highest powers that earlier calls have found, by equipment slot.</param>
     bool IsBest(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best)
     {
         if (item.Equipment is not { } proto)

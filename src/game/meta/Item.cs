@@ -50,7 +50,7 @@ public struct Item
     /// <summary>The level, beginning at 0. Players see <see cref="UILevel"/>.</summary>
     public uint Level { get; set; }
 
-    /// <summary>Windows sort rewards by this number, the lowest first.</summary>
+    /// <summary>Rewards are shown in the order of this number, the lowest first.</summary>
     public int Priority { get; set; }
 
     public EnumItemQuality Grade { get; set; }
@@ -228,7 +228,7 @@ public struct Item
 
     public void Sub(Item other) => Amount -= other._amount;
 
-    /// <summary>Whether two items are of the same kind, so that they can form a stack. Color and upgrade level do not matter.</summary>
+    /// <summary>Whether two items can form a stack. Color and upgrade level do not matter.</summary>
     public bool IsCompatible(Item other)
     {
         if (ProtoId != other.ProtoId)
@@ -259,7 +259,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Whether two items are equal, even if only one of them is marked as new.</summary>
+    /// <summary>Whether two items are equal. <see cref="IsNew"/> does not matter.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 
@@ -289,7 +289,7 @@ public struct Item
         return saved;
     }
 
-    /// <summary>Makes an item from saved data. Drops affixes that no longer exist, and corrects values that are impossible.</summary>
+    /// <summary>Makes an item from saved data. Leaves out affixes that no longer exist, and corrects impossible values.</summary>
     public static Item Load(DataItem data, bool forceAmountAtLeastOne)
     {
         var item = new Item(data.protoId, data.amount == 0 && forceAmountAtLeastOne ? 1 : data.amount)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Reads from the design data what qualities, upgrades and levels mean for an item.</summary>
+/// <summary>Looks up the qualities, upgrades and levels of items in the design data.</summary>
 public static class ItemHelper
 {
     public static ConfGradesInfo GetGradesInfo() => G.Configs.Get<ConfGradesInfo>("@item_info/grades_info");
@@ -11,7 +11,6 @@ public static class ItemHelper
 
     public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
 
-    /// <summary>Returns the highest upgrade level that an item of any quality can reach.</summary>
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
     /// <summary>Whether the player can get another copy of the item: from the market or, for clothes, from loot tables.</summary>
@@ -33,7 +32,7 @@ public static class ItemHelper
         return clothes.Exists(kind => kind.tiers_info.Exists(tier => tier.proto == protoId));
     }
 
-    /// <summary>Returns the row for a level. If the level is too high, returns the last row: an old item may have a level that no longer exists.</summary>
+    /// <summary>Returns the row for a level, or the last row if the level is too high.</summary>
     public static T? AtLevel<T>(this List<T> rows, long level) where T : class =>
         rows.Count == 0 ? null : rows[(int)Math.Clamp(level, 0, rows.Count - 1)];
 

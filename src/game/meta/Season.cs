@@ -30,7 +30,7 @@ public sealed class Season
 
     public bool HasRewards => Enumerable.Range(1, Level).Any(static tier => !IsCollected(tier, isFree: true) || !IsCollected(tier, isFree: false));
 
-    /// <summary>The season to start next. The last season in the list is followed by the first.</summary>
+    /// <summary>The season to start next. After the last season, the first one comes again.</summary>
     static ConfBattlePass Next
     {
         get
@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // the season was replaced or rescheduled while the clock was wrong
+        if (Saved.IsBackupRunning(now))             // the season or its times were changed because the clock was wrong
         {
             GiveWhatIsLeft();
             Saved.Restore();
@@ -161,7 +161,7 @@ public sealed class Season
 
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
-    /// <summary>Makes a reward. For equipment, takes the quality and the affixes from its record, and the color from the first tag of the record.</summary>
+    /// <summary>Makes a reward. Equipment gets the quality, the affixes and the color that its record names.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)
     {
         var item = LootSpawn.Create(config);

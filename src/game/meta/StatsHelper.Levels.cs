@@ -87,6 +87,6 @@ public static partial class StatsHelper
 
     static float Both(Entity weapon, Func<Modifiers, float> affix) => affix(weapon.Get<Owner>().Entity.Get<Modifiers>()) + affix(weapon.Get<Modifiers>());
 
-    /// <summary>Returns what market upgrades add to a weapon of the player; 0 for other weapons, which lack the component WeaponUIIndicators.</summary>
+    /// <summary>Returns the effect of market upgrades. Only weapons of the player have such upgrades and the component WeaponUIIndicators.</summary>
     static float Improvement(Entity weapon, EnumStatType stat) => weapon.Has<WeaponUIIndicators>() ? GetImprovement(weapon.Get<Weapon>().Proto!, stat) : 0;
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The values of a weapon, including everything that the player's equipment changes.</summary>
+/// <summary>The damage, fire rate and other values of a weapon, including the effects of the player's equipment.</summary>
 /// <param name="Bullets">Bullets for one pull of the trigger.</param>
 /// <param name="Magazine">Number of times that the trigger can be pulled, or number of bullets if <paramref name="IsRow"/> is true.</param>
 /// <param name="IsRow">True if the weapon fires bursts: its bullets leave it one after the other.</param>
@@ -26,7 +26,7 @@ public readonly record struct WeaponFigures(
 
 public static partial class StatsHelper
 {
-    /// <param name="worn">What the player wears. The affixes in all slots except the weapon's own improve the weapon, too.</param>
+    /// <param name="worn">The player's equipment, whose affixes can improve the weapon.</param>
     /// <param name="isImproved">True to include market upgrades.</param>
     public static WeaponFigures GetWeaponFigures(Item item, Equipment? worn = null, bool isImproved = true)
     {
@@ -49,7 +49,7 @@ public static partial class StatsHelper
         float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
-    /// <summary>Returns a weapon's damage per second. Equipment and market upgrades count only if a character is given.</summary>
+    /// <summary>Returns a weapon's damage per second. Ignores equipment and market upgrades if <paramref name="character"/> is null.</summary>
     public static int GetPlayerWeaponDps(Item item, Character? character = null)
     {
         if (item.Weapon == null)
@@ -59,7 +59,7 @@ public static partial class StatsHelper
         return Numbers.ToInt32(figures.Dps);
     }
 
-    /// <summary>Returns how much market upgrades have added to a value of all weapons of this type.</summary>
+    /// <summary>Returns how much market upgrades change the weapon's damage, fire rate or reload time.</summary>
     public static float GetImprovement(ProtoWeapon weapon, EnumStatType stat)
     {
         var table = FindImprovements(weapon);

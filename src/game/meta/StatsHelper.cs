@@ -43,7 +43,7 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix changes values of the player (influence OWNER) or of his weapon (influence ITEM). Always true for clothes and skins.</summary>
+    /// <summary>Whether an affix has this influence: OWNER changes the player's values, ITEM his weapon's. Affixes of clothes and skins have both.</summary>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,
@@ -51,7 +51,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Returns how much the worn items change a value. Counts only the affixes in their records, which every copy of an item has.</summary>
+    /// <summary>Returns how much the worn items change a value. Uses the affixes in their records, not those in <see cref="Item.Affixes"/>.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

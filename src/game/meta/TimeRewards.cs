@@ -80,7 +80,7 @@ namespace Korvel.Vosk
 
         public bool RewardIsWasted() => _enterTime is { } entered && entered.ToUniversalTime() - _nextRewardTime.ToUniversalTime() > Wait;
 
-        /// <summary>Returns the day's first unique item that the player does not own, or the day's reserve item if he owns them all.</summary>
+        /// <summary>Returns the day's reward. Skips unique items that the player already owns.</summary>
         public ConfRewardItem GetItemForTheDay(int dayIndex)
         {
             var items = _rewards.days[dayIndex].items;

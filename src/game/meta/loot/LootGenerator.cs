@@ -1,5 +1,8 @@
-// Draws items from a loot table. A row takes part only if its drop chance and its conditions allow it. Rows without a weight always give their
-// item. Some of the other rows are drawn by their weight, none of them twice. A row can also stand for another loot table.
+// Draws items from a loot table:
+//   1. Removes rows at random, by their drop chance, and rows whose conditions are not met.
+//   2. Takes all rows that have no weight.
+//   3. Draws some of the other rows. A higher weight makes a row more likely.
+// A row can also name another loot table, from which items are drawn in the same way.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;

@@ -5,7 +5,7 @@ public static class LootHelper
 {
     public static List<Item> GenerateLoot(ConfLootSheet sheet) => new LootGenerator(sheet).GetLoots();
 
-    /// <summary>Draws items from the loot table and gives them to the player. Returns all of them except for chests.</summary>
+    /// <summary>Draws items from a loot table and gives them to the player. The returned list does not contain chests.</summary>
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet sheet)
     {
         var items = GenerateLoot(sheet);
@@ -138,7 +138,7 @@ public static class LootHelper
         return (uint)Dice.Int((int)least, (int)most + 1);
     }
 
-    /// <summary>Returns the lowest and the highest level that an item of this tier can get, both beginning at 0.</summary>
+    /// <summary>Returns the lowest and the highest level that an item can get, as <see cref="Item.Level"/> stores them.</summary>
     static (uint Least, uint Most) GetLootLevelsByTier(EnumItemTier tier, int min, int max)
     {
         if (min == 0)

@@ -95,7 +95,7 @@ public sealed class DropLoot : Component
         _onCompleteCallback?.Invoke();
     }
 
-    /// <summary>Leaves the item's trail in the scene for a while, so that it can fade, and shows an effect where the item has arrived.</summary>
+    /// <summary>Lets the item's trail fade, and shows an effect where the item has arrived.</summary>
     void LeaveBehind()
     {
         if (_activeEffect?.Trail is { } trail && trail.IsAlive())

@@ -15,10 +15,10 @@ public class LootBase : Component
     {
         World,
 
-        /// <summary>Flies to an element of the interface. The distance between the object and the camera stays the same.</summary>
+        /// <summary>Flies to an element of a window, such as a counter, on any canvas.</summary>
         UI,
 
-        /// <summary>Like <see cref="UI"/>, but for elements of the main canvas. Adds <see cref="TargetOffset"/> to the element's position.</summary>
+        /// <summary>Flies to a point on the main canvas: the position of <see cref="Target"/> plus <see cref="TargetOffset"/>.</summary>
         Overlay,
     }
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The icon of a currency that flies to its counter.</summary>
+/// <summary>An icon that flies to the counter of its currency.</summary>
 public sealed class LootStock : LootBase
 {
     [Authored] public Image? _image;

@@ -5,7 +5,7 @@ public sealed class Level
 {
     bool _starOne, _starTwo, _starThree;
 
-    /// <summary>Raised when the number of stars has changed, with the former number.</summary>
+    /// <summary>Raised when the number of stars has changed. Passes the former number.</summary>
     public event Action<Level, int>? OnChangeStarsAmount;
 
     public ConfLevel Conf { get; set; } = null!;

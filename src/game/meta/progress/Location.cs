@@ -1,4 +1,4 @@
-// The player's progress in one location. Hidden levels can be played, but they count neither for the stars nor for completing the location.
+// The player's progress in one location. Its hidden levels can be played, but are not needed to complete it, and their stars do not count.
 namespace Korvel.Vosk.Progress;
 
 public sealed class Location
@@ -17,7 +17,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // boss 0 belongs to the first location; elsewhere, 0 means that no boss was saved
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // 0 means that no boss was saved, except in the first location
         BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)

@@ -63,7 +63,7 @@ public static class WorldNavigator
         return drawn;
     }
 
-    /// <summary>Returns the level's number as players see it, counted through all locations.</summary>
+    /// <summary>Returns the number that players see: the level's position in the whole campaign, beginning at 1.</summary>
     public static int GetLevelNumber(ConfLevel level) => Levels.IndexOf(level) + 1;
 
     public static ConfLocation? GetLocationOf(ConfLevel level)
