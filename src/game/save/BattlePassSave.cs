@@ -48,7 +48,7 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>Whether the season that <see cref="Backup"/> has stored should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Undoes the last change of the season. If only its times were changed, the player keeps the progress that he has made since.</summary>
+    /// <summary>Undoes the last change of the season. If only the times of the season had changed, the player keeps all his progress.</summary>
     public void Restore()
     {
         if (IsRescheduled)
@@ -64,7 +64,7 @@ public sealed class BattlePassSave : IPersistent
         roll_timestamp = _backup.roll_timestamp, start_timestamp = _backup.start_timestamp, end_timestamp = _backup.end_timestamp,
     };
 
-    /// <summary>Starts a season, or updates the current one if its tiers have changed.</summary>
+    /// <param name="roll">The time at which the next season begins.</param>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
     {
         _progress.id = config.id;

@@ -72,7 +72,7 @@ public sealed class GameData
     /// <summary>True while the game is being saved over several frames. <see cref="Restore"/> waits until this is false.</summary>
     public bool SaveInProgress { get; set; }
 
-    /// <summary>Whether a new game has begun because neither copy of the saved game could be read. Reset once the player has been told.</summary>
+    /// <summary>Whether the saved game was lost and the player has not seen a message about it yet.</summary>
     public bool HasLostGame { get; set; }
 
     public string ExtId => _lastSave.local.ext_id;
@@ -100,7 +100,7 @@ public sealed class GameData
         return created;
     }
 
-    /// <summary>Loads the saved game, or begins a new one. Forbids saving until all sections are loaded, so that nothing incomplete is ever saved.</summary>
+    /// <summary>Loads the saved game, or begins a new one. Nothing can be saved until everything is loaded.</summary>
     public LoadOrCreateResult TryLoadOrCreateNew()
     {
         ForbidSaves();
@@ -168,7 +168,7 @@ public sealed class GameData
             return;
         try
         {
-            // A link to a missing file is no failure if there is a second copy: the game is loaded from that.
+            // If DataFile is a link to a missing file, the game loads SecondFile instead.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }
@@ -207,8 +207,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// True to return before the disk has written everything, so that the game does not freeze. Leaves <see cref="SecondFile"/> as it is,
-    /// because a power failure could damage both files.
+    /// True to return before the disk has written the file, so that the game does not freeze. <see cref="SecondFile"/> keeps the previous
+    /// save, in case the power fails before the new one is complete.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {

@@ -31,7 +31,7 @@ public sealed class GlobalTime : IPersistent
 
     public DateTime FirstEntryTime { get; set; }
 
-    /// <summary>When the game was last saved in the previous run.</summary>
+    /// <summary>The time at which the loaded game was saved.</summary>
     public DateTime LastEntryTime { get; set; }
 
     public DateTime LastFocusTime { get; set; }

@@ -3,7 +3,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>A key of <see cref="PersistentMemory"/>. Only its number is saved; the name is for messages.</summary>
+/// <summary>A key of <see cref="PersistentMemory"/>. Only its number is saved; the name is for error messages.</summary>
 [ScriptType]
 public readonly struct VarName(uint hash, string name)
 {

@@ -1,4 +1,4 @@
-// Small sections of the saved game: tutorials, upgrades, and questions that are asked only once.
+// Small sections of the saved game: finished lessons, market upgrades, and questions that the game has already asked the player.
 namespace Korvel.Vosk;
 
 public sealed class Tutorial : IPersistent

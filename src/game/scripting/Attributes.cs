@@ -11,14 +11,14 @@
 // The build generates the code that converts arguments and results.
 //   - Parameters of the types VM, VM.Frame and NativeInfo are filled in automatically. Scripts do not pass them.
 //   - A parameter with a default value is optional. A tuple returns several results.
-//   - A function that can wait for several frames returns a Coroutine from CoroutinePool.New. Waits.cs has the common kinds.
+//   - A function that can wait for several frames returns a Coroutine from CoroutinePool.New. Waits.cs has classes for common cases.
 //   - Retain a Val, ValList or FuncPtr if you keep it after the call.
 // To add members to a script class, mark the C# class [ScriptType]. You can also write static methods in a class marked [Natives("Class")]: they
 // get the object as their first argument. Fields and methods of components (structs in the namespace ecs) need no mark.
 // If a line of natives.txt and its method do not match, the game does not start, and the error says what is expected.
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Marks a class whose public methods are native functions. With a type name, they are members of that script class.</summary>
+/// <summary>Marks a class whose public methods are native functions. [Natives("Vector2")] makes them members of the script class Vector2.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class NativesAttribute(string? type = null) : Attribute
 {
@@ -32,7 +32,7 @@ public sealed class ScriptTypeAttribute(string? name = null) : Attribute
     public string? Name { get; } = name;
 }
 
-/// <summary>Marks a native function that has other names in scripts, for example the operator "+".</summary>
+/// <summary>Marks a native function whose name in scripts differs from its C# name, for example the operator "+".</summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class NamedAttribute(params string[] names) : Attribute
 {

@@ -7,7 +7,7 @@ public static class ConfQuillExtensions
 {
     public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);
 
-    /// <summary>Runs a script function to its end at once. Throws if it has to wait. The caller reads the results and then releases the fiber.</summary>
+    /// <summary>Runs a script function that must not wait. The caller has to release the returned fiber, which holds the results.</summary>
     public static VM.Fiber Execute(this ConfQuill script, params ReadOnlySpan<Val> args)
     {
         var fiber = script.Start(args);

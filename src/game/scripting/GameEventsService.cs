@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>Sends events to scripts, and reports progress to the tasks of stars and quests.</summary>
+/// <summary>Sends events to scripts, and reports progress to the tasks of levels and quests.</summary>
 public static class GameEventsService
 {
     sealed class Listeners

@@ -1,4 +1,4 @@
-// Starts and stops script functions. A fiber is a running script. The code that starts it has to call VM.Tick, which runs it until it waits again.
+// Starts and stops script functions. A fiber is a running script. Each call of VM.Tick runs it until it has to wait.
 namespace quill
 {
     public static class Script
@@ -25,7 +25,7 @@ namespace quill
         /// <summary>Prepares a script function, which begins to run at the first VM.Tick. The caller must not release the arguments.</summary>
         public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
 
-        /// <summary>Starts a function that a script has passed to C#, and releases one reference to the function.</summary>
+        /// <summary>Starts a function that a script has passed to C#. Releases the function: to use it again, retain it before this call.</summary>
         public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
         {
             try

@@ -9,17 +9,17 @@ public struct RunScript : IRemovable
 {
     public VM.Fiber? script;
 
-    /// <summary>True to stop the script the next time its system runs.</summary>
+    /// <summary>True to stop the script before it runs again.</summary>
     public bool force_stop;
     public string? name;
 
-    /// <summary>How the last script has ended. The entity needs ManualDestroyTag, or it is destroyed as soon as its script ends.</summary>
+    /// <summary>How the last script ended. Set only on entities with ManualDestroyTag, because all others are destroyed when their script ends.</summary>
     public BHS status;
 
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Stops the running script and starts another one. A script that replaces itself first finishes its current frame.</summary>
+    /// <summary>Stops the running script and starts another one. If the running script calls this itself, it stops the next time that it waits.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;
@@ -31,7 +31,7 @@ public struct RunScript : IRemovable
             Script.StopSafely(former);
     }
 
-    /// <summary>Stops the script. If the script itself removes the component, the script first finishes its current frame.</summary>
+    /// <summary>Stops the script. If the script removes this component itself, it stops the next time that it waits.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
@@ -56,7 +56,7 @@ public struct FixedUpdateTag;
 
 public struct LateUpdateTag;
 
-/// <summary>Delays the script of an entity to the next frame.</summary>
+/// <summary>Marks an entity whose script must not run before the next frame.</summary>
 public struct NewEvent;
 
 public abstract class BaseScriptSystem : EntitySystem
@@ -125,7 +125,7 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>Whether the entity still runs this script. Scripts can remove the component or replace the script.</summary>
+    /// <summary>Whether the entity still runs this script, which may have been stopped or replaced.</summary>
     static bool IsOf(Entity entity, VM.Fiber fiber) => entity.TryGet(out RunScript run) && ReferenceEquals(run.script, fiber);
 
     static void End(Entity entity, VM.Fiber fiber)

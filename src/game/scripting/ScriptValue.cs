@@ -1,5 +1,5 @@
-// Converts values between C# and scripts. A script value has four numbers and an object. Vectors, colors and entities use the numbers; everything
-// else is an object with the type that natives.txt declares.
+// Converts values between C# and scripts. A script value (Val) has four number fields and one for an object. Numbers, vectors and colors use
+// the number fields, entities use both kinds, and everything else uses the object.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -164,7 +164,7 @@ public static class ScriptValue
 
     public static void Set(Val r, object? v, IType? type) => r.SetObj(v is EngineObject { } gone && !gone.IsAlive() ? null : v, type);
 
-    /// <summary>Passes a list to a script: a copy if the script expects an array, or the list itself if the script expects a list class.</summary>
+    /// <summary>Passes a list to a script: a copy if the script expects an array, otherwise the list itself.</summary>
     public static void SetList<T>(Val r, IReadOnlyList<T>? v, IType? type, Action<Val, T, IType?> set)
     {
         if (type is not ArrayTypeSymbol array)

@@ -1,9 +1,9 @@
-// Common ways to wait, for native functions that can take several frames. All of them also clean up if the script is stopped while it waits.
+// Common ways to wait, for native functions that can take several frames.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Asks a system for something and waits for the answer. The request is an entity, which the system marks with DoneTag when it has answered.</summary>
+/// <summary>Creates an entity with a request, and waits until a system has marked the entity with DoneTag.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;
@@ -106,7 +106,7 @@ public sealed class TweenWait : Coroutine
 /// <summary>Calls functions that scripts have passed to the game.</summary>
 public static class ScriptCallback
 {
-    /// <summary>Runs a function until it ends or has to wait, and then stops it. The caller must not release the arguments.</summary>
+    /// <summary>Runs a function that must not wait: if it does, it is stopped. The caller must not release the arguments.</summary>
     public static void Run(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         function.Retain();

@@ -15,7 +15,7 @@ public class LootBase : Component
     {
         World,
 
-        /// <summary>Flies to an element of a window, such as a counter, on any canvas.</summary>
+        /// <summary>Flies to an element of a window, such as a counter.</summary>
         UI,
 
         /// <summary>Flies to a point on the main canvas: the position of <see cref="Target"/> plus <see cref="TargetOffset"/>.</summary>

@@ -1,4 +1,4 @@
-// The player's progress in one location. Its hidden levels can be played, but are not needed to complete it, and their stars do not count.
+// The player's progress in one location. Levels that are hidden on its map count neither for its stars nor for its completion.
 namespace Korvel.Vosk.Progress;
 
 public sealed class Location

@@ -48,7 +48,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing if they have no transition.</summary>
+    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing if the game switches between them at once.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;
@@ -94,7 +94,7 @@ public static class CameraNatives
     }
 
     /// <param name="screenPoint">A point on the screen, from (0, 0) to (1, 1).</param>
-    /// <param name="radius">Distance from the point, in the same units.</param>
+    /// <param name="radius">Distance from the point; 1 is the whole width or height of the screen.</param>
     public static List<Entity> FindAliveEntsInViewRadius(Vector2 screenPoint, float radius)
     {
         var found = new List<Entity>();

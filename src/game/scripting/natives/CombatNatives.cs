@@ -12,7 +12,7 @@ public static class CombatNatives
 
     static readonly int ShotLayers = ~Layers.MaskOf("DestructibleWall", "Ignore Raycast");
 
-    /// <summary>Applies the damage that a DamageRequest describes, later in this frame. The script has to destroy the request afterwards.</summary>
+    /// <summary>Applies the requested damage later in this frame. Does not destroy the request: the script has to do that.</summary>
     public static void MakeDamageEvent(Entity request)
     {
         if (!request.TryGet(out ecs.DamageRequest asked) || !asked.receiver.IsAlive)
@@ -28,7 +28,7 @@ public static class CombatNatives
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
-    /// <summary>Waits until a unit fires, or until any unit fires if the shooter is null.</summary>
+    /// <summary>Waits until a unit fires. If <paramref name="targetShooter"/> is null, this can be any unit.</summary>
     public static Coroutine WaitShootEvent(VM vm, Entity targetShooter)
     {
         if (!targetShooter.IsNull)
@@ -106,7 +106,7 @@ public static class CombatNatives
 
     public static float Combat_GetRadius(Entity agent) => agent.Get<ecs.Combatant>().radius;
 
-    /// <summary>Returns the former radius.</summary>
+    /// <summary>Returns the radius that the unit had before.</summary>
     public static float Combat_SetAttackRadius(Entity agent, float value)
     {
         ref var combatant = ref agent.Get<ecs.Combatant>();

@@ -17,7 +17,7 @@ public static class LogNatives
 
     public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.vm.GetStackTrace());
 
-    /// <summary>Does nothing. Set a breakpoint here to stop at this call in a debugger.</summary>
+    /// <summary>Does nothing. With a breakpoint here, the debugger stops whenever a script calls this function.</summary>
     public static void DebugBreak() { }
 
     public static void DebugDrawLine(Vector3 a, Vector3 b, Color? color = null, float time = 0) => ecs.DebugDraw.DrawLine(a, b, color ?? Color.White, time);

@@ -47,7 +47,7 @@ public static class MathNatives
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
     /// <summary>Interpolates from start to end on an easing curve.</summary>
-    /// <param name="value">Progress from 0 to 1. Returned unchanged if there is no such curve.</param>
+    /// <param name="value">Progress from 0 to 1. Returned unchanged if <paramref name="easingFunction"/> is not the number of a curve.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
         int curve = easingFunction switch              // scripts have no curve 11, so their curve 12 is number 11 in Ease

@@ -68,7 +68,7 @@ public static class MovementNatives
     public static void AnimAimYAngle(Entity entity, float value, float time) =>
         Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
 
-    /// <summary>Returns the corners of the path, including both ends, or an empty list if there is no path.</summary>
+    /// <summary>Returns the corners of the path between two points, including these points, or an empty list if there is no path.</summary>
     public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
     {
         var path = new List<Vector3>();
@@ -103,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Returns the route from an object's spline to another spline: a connecting spline, then the other one. Empty if there is no route.</summary>
+    /// <summary>Returns the two splines that lead an object to another spline: a connecting one and the target. Empty if nothing connects them.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -121,7 +121,7 @@ public static class MovementNatives
         return [];
     }
 
-    /// <summary>Waits until an object on a spline reaches the junction with another spline, and then moves it onto that one.</summary>
+    /// <summary>Moves an object from its spline to another one. Waits until it reaches the point where the splines meet.</summary>
     public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
         CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
 
