@@ -17,7 +17,7 @@ public struct OperationRequireLevel
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
-    /// <summary>Reads the numbers from the remote settings. If they are not valid, logs that once and uses the built-in numbers.</summary>
+    /// <summary>Reads the numbers of levels from the remote settings. If they are not valid, logs an error and uses the built-in numbers.</summary>
     [NotForScripts]
     public static OperationRequireLevel Get()
     {

@@ -1,4 +1,4 @@
-// The values of a weapon during a fight. The modifiers of the weapon and those of its owner are added up.
+// The damage, fire rate and other values of a weapon during a fight. The modifiers of the weapon and those of its owner are added up.
 using ecs;
 
 namespace Korvel.Vosk;

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>The damage, fire rate and other values of a weapon, including the effects of the player's equipment.</summary>
 /// <param name="Bullets">Bullets for one pull of the trigger.</param>
 /// <param name="Magazine">Number of times that the trigger can be pulled, or number of bullets if <paramref name="IsRow"/> is true.</param>
-/// <param name="IsRow">True if the weapon fires bursts: its bullets leave it one after the other.</param>
+/// <param name="IsRow">True if the weapon fires bursts, which means that the bullets leave it one after the other and not all at once.</param>
 public readonly record struct WeaponFigures(
     float DamageMin, float DamageMax, float Bullets, float ShotDuration, int Magazine, float ReloadDuration, float CritChance, bool IsRow)
 {

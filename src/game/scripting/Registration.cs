@@ -1,4 +1,4 @@
-// Reads natives.txt and defines everything in it for scripts. The order matters, because compiled scripts call native functions by number.
+// Reads natives.txt and defines everything in it for scripts. The order of its lines matters, because compiled scripts call native functions by number.
 using System.Reflection;
 using quill;
 
@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>Defines a record. If scripts know its base record, the record inherits the fields of the base record.</summary>
+    /// <summary>Defines a record. It inherits the fields of its base record if natives.txt lists that, too.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");
@@ -323,7 +323,7 @@ public sealed class Registration
     static int DepthOf(char bracket) => bracket switch { '(' => 1, ')' => -1, _ => 0 };
 }
 
-/// <summary>Finds the C# class for the name of a class in natives.txt.</summary>
+/// <summary>Finds the C# class for a class name in natives.txt.</summary>
 static class ScriptTypes
 {
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()

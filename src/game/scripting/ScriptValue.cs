@@ -183,7 +183,7 @@ public static class ScriptValue
         r.SetObj(list, type);
     }
 
-    /// <summary>Converts an entity to a value for scripts. The receiver has to release it.</summary>
+    /// <summary>Converts an entity to a new value for scripts. The value has to be released after use.</summary>
     public static Val ToVal(this in Entity entity, VM vm)
     {
         var value = Val.New(vm);

@@ -103,7 +103,7 @@ public sealed class TweenWait : Coroutine
     }
 }
 
-/// <summary>Calls functions that scripts have passed to the game.</summary>
+/// <summary>Calls functions that scripts have passed to C#.</summary>
 public static class ScriptCallback
 {
     /// <summary>Runs a function that must not wait: if it does, it is stopped. The caller must not release the arguments.</summary>

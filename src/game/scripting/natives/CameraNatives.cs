@@ -63,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>Moves the active camera to the beginning of an object's path. If the object has no path, the camera moves normally again.</summary>
+    /// <summary>Moves the active camera to the beginning of an object's path. If the object has no path, the camera leaves its former path.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;

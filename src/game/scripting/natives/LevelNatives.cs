@@ -53,7 +53,7 @@ public static class LevelNatives
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);
 
-    /// <summary>Marks a level as won. Gives the player coins for his progress in each task, and a star for each task that he has completed.</summary>
+    /// <summary>Marks a level as won. Gives the player coins for his progress in each of the level's tasks, and a star for each completed task.</summary>
     public static void CompleteLevel(uint location_id, uint level_id)
     {
         var level = FindLevel(location_id, level_id);
