@@ -193,7 +193,7 @@ public struct Item
         _cachedPower = 0;
     }
 
-    /// <summary>Adds as much of another stack as fits into this one, and returns the rest.</summary>
+    /// <summary>Adds another stack to this one, and returns what does not fit into the slot. What exceeds the maximum of a currency is lost.</summary>
     public Item Add(Item other)
     {
         ProtoId = other.ProtoId;
