@@ -26,7 +26,7 @@ public sealed class ConsentService
             action();
     }
 
-    /// <summary>Saves the answer. If the player has agreed, runs the actions that have waited for his answer; otherwise drops them.</summary>
+    /// <summary>Saves whether the player agrees to share data. If he does, runs the actions that have waited for his answer; otherwise drops them.</summary>
     public static void Answer(bool isGiven)
     {
         Preferences.SetInt(AnswerKey, isGiven ? 1 : 0);

@@ -36,7 +36,7 @@ public sealed class LocalSettings
     /// <summary>Reads a settings file. Returns empty settings if the file does not exist, and throws if it cannot be read.</summary>
     public static LocalSettings Read(string name) => new(Files.ReadText(Path.Combine(Storage.Current.Root, name)));
 
-    /// <summary>Reads a settings file. Ignores each value that is not valid, and logs what is expected instead.</summary>
+    /// <summary>Reads a settings file. Ignores values that are not valid, and logs which format they should have.</summary>
     /// <param name="format">Returns the format of a setting, or null if there is no such setting.</param>
     /// <param name="isSecret">True to keep values out of the log.</param>
     public static LocalSettings Read(string name, Func<string, ValueFormat?> format, bool isSecret = false)

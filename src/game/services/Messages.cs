@@ -1,4 +1,4 @@
-// Receives messages from a server, and links that open the game. The game has no service for either: add one to OutsideServices to use them.
+// Receives messages from a server, and links that open the game. Both need a service in OutsideServices, and the game comes with none.
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;

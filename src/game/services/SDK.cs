@@ -17,7 +17,7 @@ public static class SDK
     /// <summary>Called after a pause. Does nothing yet, because no service needs it.</summary>
     public static void Reconnect() { }
 
-    /// <summary>Reports to the social network that the player has opened the game. Starts its service first, if necessary.</summary>
+    /// <summary>Reports to the social network that the player has opened the game. Connects to the network first, if necessary.</summary>
     public static void InitSocialSdk()
     {
         if (OutsideServices.Current.Social is not { } social)

@@ -17,7 +17,7 @@ public static class PlayerNatives
     /// <summary>Takes an amount of an item. If the player does not have that much, it takes nothing.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
-    /// <summary>Calls a function whenever the player's amount of an item changes, with the new amount. Never returns by itself.</summary>
+    /// <summary>Calls a function with the new amount whenever the player's amount of an item changes. Ends only when the script is stopped.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
@@ -46,7 +46,7 @@ public static class PlayerNatives
 
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet loot_sheet) => LootHelper.GenerateAndAddLootToCharacter(loot_sheet);
 
-    /// <summary>Shows how an item drops and flies to the player, but does not give it to him.</summary>
+    /// <summary>Lets an item drop and fly to the player, but does not add it to his inventory.</summary>
     public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
     {
         if (item.Conf is not ProtoEntity proto)
@@ -116,7 +116,6 @@ public static class PlayerNatives
         return (location, level != 0 ? level : progress.GetLastCompletedLevel());
     }
 
-    /// <summary>Returns the number of levels that the player has won.</summary>
     public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
 
     public static int Save_GetCompletedLevels() => Save.Progress.GetCompletedLevels();
@@ -139,7 +138,7 @@ public static class PlayerNatives
 
     public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
 
-    /// <summary>Returns the weapons that the player gets after several victories each, from configs/level_rewards.yaml.</summary>
+    /// <summary>Returns the records of configs/level_rewards.yaml: the weapons that the player gets for winning levels.</summary>
     public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
 
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
@@ -229,7 +228,7 @@ public static class PlayerNatives
             (_frame, _callback) = (null, null);
         }
 
-        /// <summary>Calls the script's function if the amount has changed. Errors of the function are logged, because they must not stop a purchase.</summary>
+        /// <summary>Calls the script's function if the amount has changed. Errors in that function are only logged.</summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {
             long amount = inventory.GetTotalAmount(_id);

@@ -14,7 +14,7 @@ public static class SceneNatives
     public static Transform SpawnObject(string path, Transform? parent = null) =>
         (parent.IsAlive() ? Assets.Create<SceneObject>(path, parent) : Assets.Create<SceneObject>(path)).Transform;
 
-    /// <summary>Takes an object from a pool. The script has to place it, because it is still where it was released.</summary>
+    /// <summary>Takes an object from a pool. The script has to set its position, because a used object still has its old one.</summary>
     [Named("GetFromPool", "Reuse")]
     public static Transform GetFromPool(string path) => Assets.Reuse(Assets.Load<SceneObject>(path)).Transform;
 

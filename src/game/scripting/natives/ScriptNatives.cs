@@ -14,7 +14,7 @@ public static class ScriptNatives
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Add<ecs.FixedUpdateTag>());
 
-    /// <summary>Runs a script function that the design data names, and returns its result. The function must not wait.</summary>
+    /// <summary>Runs a script function from the design data and returns its result. The function must not wait.</summary>
     public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
     {
         if (fn == null)
@@ -71,7 +71,7 @@ public static class ScriptNatives
         return result;
     }
 
-    /// <summary>Changes the state of a unit, if it has a state with this name. The script of the old state ends after the current frame.</summary>
+    /// <summary>Changes the state of a unit, if it has a state with this name. Stops the script of its old state.</summary>
     public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
 
     public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
@@ -197,7 +197,7 @@ public static class ScriptNatives
         }
     }
 
-    /// <summary>Waits for events with this name, and calls the function once for each of them.</summary>
+    /// <summary>Waits for a game event with a certain name, and passes its values to a script function.</summary>
     sealed class GameEventWait : Coroutine
     {
         Entity _request;

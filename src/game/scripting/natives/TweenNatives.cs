@@ -1,5 +1,4 @@
-// Functions that move, turn, scale or fade objects, and wait until this is done. If the script is stopped while it waits, the objects stay
-// as they are.
+// Functions that move, turn, scale or fade objects, and wait until this is done. If the script is stopped while it waits, the objects stop half-way.
 using quill;
 
 namespace Korvel.Vosk.Bindings;

@@ -53,7 +53,6 @@ public static class UnitNatives
         return CoroutinePool.New<ConditionWait>(vm).Until(() => model.HasAnimEvent(name));
     }
 
-    /// <summary>Whether two entities have a color in common.</summary>
     public static bool IsMatchColorMarks(Entity first, Entity second)
     {
         var other = second.Get<ecs.ColorMarksTag>();

@@ -11,7 +11,7 @@ public static class WindowNatives
         .Where(static type => !type.IsAbstract && type.IsSubclassOf(typeof(Window)))
         .ToDictionary(type => type.Name));
 
-    /// <summary>Returns the window of this class. If it does not exist yet, creates it without showing it.</summary>
+    /// <summary>Returns a window by the name of its class, such as "MainWindow". If it does not exist yet, creates it without showing it.</summary>
     public static Window GetWindow(string type) => UI.GetOrCreate(Classes.Value.TryGetValue(type, out var found) ? found
         : throw new ArgumentException($"There is no window \"{type}\""))!;
 
@@ -36,7 +36,7 @@ public static class WindowNatives
 
     public static bool IsMenuCovered() => UI.GetWindow<MainWindow>() is { IsCovered: true };
 
-    /// <summary>Returns what the player has to tap next in the arsenal to wear a better item, or null if he wears the best one.</summary>
+    /// <summary>Returns what the player has to tap next in the arsenal to equip a better item, or null if he has no better item.</summary>
     public static Transform? GetBetterItem() => UI.GetWindow<MainWindow>()?.GetScreen<MainWindowArsenalScreen>()?.Arsenal.FindBetterItem();
 
     public static int UIVisibleCount() => UI.VisibleCount();
@@ -86,7 +86,7 @@ public static class WindowNatives
 
     public static bool IsHPBarWindowIsVisible() => UI.GetOrCreate<HeroViewWindow>().IsAllVisible();
 
-    /// <summary>Waits until a finger touches or leaves the screen, depending on the event. With any other event, it never returns.</summary>
+    /// <summary>Waits until a finger touches the screen (POINTER_DOWN) or leaves it (POINTER_UP).</summary>
     public static Coroutine WaitScreenEvent(VM vm, EnumScreenTouchEvent e) => CoroutinePool.New<ScreenEventWait>(vm).Begin(e);
 
     public static void OpenLoseWindow() => UI.Show<LoseWindow>();
@@ -231,7 +231,7 @@ public static class WindowNatives
         }
     }
 
-    /// <summary>Waits until the player starts an operation. Looks for the page with the operations in every frame, because it may open later.</summary>
+    /// <summary>Waits until the player starts an operation, even if the page for operations does not exist yet.</summary>
     sealed class OperationWait : Coroutine
     {
         readonly Action<ConfSpecialOperation> _started;

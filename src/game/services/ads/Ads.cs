@@ -55,7 +55,7 @@ public static partial class Ads
 
     static Preferences Preferences => Storage.Current.Preferences;
 
-    /// <summary>Starts the advertising service once the player has answered the consent question. Calls back when the service is ready.</summary>
+    /// <summary>Starts the advertising service as soon as the player has answered the consent question. Calls back when the service is ready.</summary>
     public static void Init(Action? callback = null)
     {
         var own = Own;
@@ -103,7 +103,7 @@ public static partial class Ads
 
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>Shows a full-screen advertisement if the rules permit it. If none is loaded, the attempt still counts towards the daily limit.</summary>
+    /// <summary>Shows a full-screen advertisement if InterstitialSettings permits it. The call counts towards the daily limit even if none is loaded.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;
@@ -174,7 +174,7 @@ public static partial class Ads
 
     public static void SetApplicationPaused(bool paused) => Own.Sdk?.SetApplicationPaused(paused);
 
-    /// <summary>Starts the service, unless it would send data against the player's will.</summary>
+    /// <summary>Starts the advertising service, unless it would send data against the player's will.</summary>
     static void Start(State own, bool isConsentGiven, Action? callback)
     {
         if (OutsideServices.Current.Mediation is not { } mediation || !OutsideServices.MayStart(mediation))

@@ -52,7 +52,7 @@ public sealed class CrossPromoHalyard
         IncreaseAdsCounter();
     }
 
-    /// <summary>Switches the sound off, or on again unless the player himself has switched it off.</summary>
+    /// <param name="value">True to mute the game. False to restore the sound, unless the player has switched it off in the settings.</param>
     public void MuteSounds(bool value)
     {
         if (value)

@@ -5,7 +5,7 @@ public readonly record struct AdsShowEventArgs(string AdUnitId);
 public readonly record struct AdsFailEventArgs(
     string AdUnitId, string Code, string Message, string Platform, IReadOnlyDictionary<string, string>? AdditionalInfo = null);
 
-/// <summary>Options for showing one advertisement. There are none yet.</summary>
+/// <summary>Empty, because there are no options for showing advertisements yet.</summary>
 public class ShowAdsParams;
 
 public class ShowBannerParams : ShowAdsParams;
@@ -18,7 +18,7 @@ public delegate void AdsShowDelegate(AdsShowEventArgs shown);
 
 public delegate void AdsFailDelegate(AdsFailEventArgs failure);
 
-/// <summary>What <see cref="Ads"/> needs from an advertising service. Events named "Failed" are about loading, "DisplayFailed" about showing.</summary>
+/// <summary>What <see cref="Ads"/> needs from an advertising service. OnRewardFailed and OnInterstitialFailed mean that loading has failed.</summary>
 public interface IAdsSDK
 {
     event Action? OnRewardReceived;

@@ -56,8 +56,9 @@ public sealed class Clip : Component
     public Task<bool> Play(bool isForReward)
     {
         _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
-        _name.Text = Localization.Translate(_title).InCapitals();       // translated now, because the player may have changed the language
-        _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));     // the player may have unlocked it since Show
+        // Set only now, because the player may have changed the language or unlocked the location after the video was loaded.
+        _name.Text = Localization.Translate(_title).InCapitals();
+        _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));
         Object.SetActive(true);
         TimeService.Instance!.IsStopped = true;
         Sound.Mute();

@@ -4,10 +4,7 @@ namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer
 {
-    /// <summary>
-    /// Number of videos that the player can watch in a row, and seconds until another one is available. Without this limit, he would earn more by
-    /// watching than by playing. There is no limit during a fight, because he may need a video for a second life.
-    /// </summary>
+    /// <summary>Number of videos in a row, and seconds until one more is available. Without a limit, watching would earn more than playing.</summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
     readonly Queue<Clip> _ready = new();
@@ -16,6 +13,7 @@ public sealed class ClipPlayer : IClipPlayer
     /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
     double _restedAt;
 
+    /// <summary>Whether the player may watch another video. Always true during a fight, because he may need a video for a second life.</summary>
     bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
 
     static bool IsInLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;

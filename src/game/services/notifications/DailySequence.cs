@@ -38,7 +38,7 @@ public sealed class NotificationController : Singleton<NotificationController>
 
     [Authored] public NotificationSettings NotificationSettings = null!;
 
-    /// <summary>Time of day when daily notifications appear. Ignore the date.</summary>
+    /// <summary>Time of day when daily notifications appear. The date has no meaning.</summary>
     public static DateTime NotificationTime => Host.Current.Store<Clock>().Time;
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;

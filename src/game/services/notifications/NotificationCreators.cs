@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>The notification never appears, because its time has passed before it can be scheduled.</summary>
+/// <summary>Has no effect yet, because NotificationController drops notifications that are already due.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>The notification never appears, because its date is in the past.</summary>
+/// <summary>Has no effect yet, because NotificationController drops notifications without a date.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();

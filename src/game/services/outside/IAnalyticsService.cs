@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A service that collects events. Use <see cref="AnalyticsExtensions.Send"/> to report one, because it waits for the player's consent.</summary>
+/// <summary>A service that collects events. Use <see cref="AnalyticsExtensions.Send"/> to report events, because it waits for the player's consent.</summary>
 public interface IAnalyticsService : IOutsideService
 {
     /// <summary>Starts the service. The game does not call this yet, so a service has to be ready as soon as it is created.</summary>
@@ -26,7 +26,7 @@ public static class AnalyticsExtensions
     /// <summary>Reports an event as soon as the player has agreed to share data, which may be at once. After a refusal it is never reported.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
-        // A copy, because the caller may change its dictionary before the player answers.
+        // A copy, because the caller may change its dictionary before the event is sent.
         var kept = new Dictionary<string, object?>(parameters ?? new Dictionary<string, object?>());
         OrvanoSdk.Consent.ConsentService.WhenGiven(() => service.Report(name, kept));
     }

@@ -16,7 +16,7 @@ public enum AttributionEnvironment { Sandbox, Production }
 
 public enum AttributionLogLevel { Verbose, Debug, Info, Warn, Error, Suppress }
 
-/// <summary>Not a record, because its ToString would reveal the token in logs.</summary>
+/// <summary>A class, because the ToString of a C# record would reveal the token in logs.</summary>
 public sealed class AttributionConfig(string appToken, AttributionEnvironment environment, bool allowSuppressLogLevel)
 {
     public string AppToken => appToken;

@@ -6,7 +6,7 @@ public interface INotificationPlatform : IOutsideService
     /// <summary>Version of the device's operating system.</summary>
     int Level { get; }
 
-    /// <summary>Asks the player for permission, unless he has been asked before. Returns null if he cannot be asked.</summary>
+    /// <summary>Asks the player whether the game may show notifications, unless he has been asked before. Returns null if he cannot be asked.</summary>
     Task<bool?> RequestPermission();
 
     NotificationChannel? FindChannel(string id);

@@ -1,12 +1,12 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>The form of the app store in which players rate the game.</summary>
+/// <summary>The app store's form for rating the game.</summary>
 public interface IStoreReview : IOutsideService
 {
-    /// <summary>Gets a form that can be shown. Any error code other than 0 means that there is none.</summary>
+    /// <summary>Gets the form from the app store. It can be shown only if its ErrorCode is 0.</summary>
     Task<StoreReviewForm> Request();
 
-    /// <summary>Shows the form and completes when it is closed. The error code does not tell whether the player has rated the game.</summary>
+    /// <summary>Shows the form, and returns an error code when it is closed. The code does not tell whether the player has rated the game.</summary>
     Task<int> Launch(StoreReviewForm form);
 }
 

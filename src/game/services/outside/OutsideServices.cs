@@ -36,7 +36,7 @@ public sealed class OutsideServices
 
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
-    /// <summary>Analytics that also store facts about each player, such as his playing time.</summary>
+    /// <summary>Analytics for events, and for facts about the player such as his playing time.</summary>
     public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
 
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");

@@ -1,4 +1,4 @@
-// Milestones of advertising, such as 100 advertisements shown or 4 dollars earned. Each is reported once for each installation.
+// Milestones of advertising, such as 100 advertisements shown or 4 dollars earned. Each is reported only once.
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;

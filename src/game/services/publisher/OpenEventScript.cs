@@ -15,7 +15,7 @@ public sealed class OpenEventScript : Component
         RetentionEvent();
     }
 
-    /// <summary>Reports the player's return one day after his first launch. If the date of that launch is missing or damaged, saves today's date.</summary>
+    /// <summary>Reports that the player has returned, if his first launch was one day ago. At the first launch, only saves the date.</summary>
     public static void RetentionEvent()
     {
         var preferences = Korvel.Storage.Current.Preferences;

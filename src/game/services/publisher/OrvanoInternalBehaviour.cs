@@ -5,7 +5,7 @@ using Orvano.Internal.Scripts;
 
 namespace Orvano.Internal;
 
-/// <summary>Loads the publisher's preferences and starts the attribution service.</summary>
+/// <summary>Loads the publisher's settings and starts the attribution service.</summary>
 public sealed class OrvanoInternalBehaviour : Component
 {
     sealed class Found

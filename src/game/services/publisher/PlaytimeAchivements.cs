@@ -5,7 +5,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>A milestone of playing time, in minutes. It is reported once for each installation.</summary>
+/// <summary>A milestone of playing time, in minutes. It is reported only once.</summary>
 public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
@@ -19,7 +19,7 @@ public static class DateTimeExtensions
     public static double TotalSeconds(this DateTime date) => TimeSpan.FromTicks(date.Ticks).TotalSeconds;
 }
 
-/// <summary>Adds up the playing time of all sessions and reports every full minute. Starts only after the player has agreed to share data.</summary>
+/// <summary>Adds up the playing time of all sessions, and reports it every minute. Starts only after the player has agreed to share data.</summary>
 public sealed class PlaytimeAchivements : Component
 {
     const string Preference = "playTimeAchivements_";

@@ -2,7 +2,7 @@ using Korvel.Vosk.Outside;
 
 namespace Orvano.Internal;
 
-/// <summary>Opens the form of the app store in which players rate the game. The store does not tell whether they have done so.</summary>
+/// <summary>Opens the app store's rating form. The store does not tell whether the player has rated the game.</summary>
 public sealed class StoreReviewManager : Singleton<StoreReviewManager>
 {
     public void AskReview()

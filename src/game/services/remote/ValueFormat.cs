@@ -2,10 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Remote;
 
-/// <summary>
-/// The format that a value in a settings file must have. It is checked when the file is read, so that a typing error cannot cause a failure
-/// later, during a fight.
-/// </summary>
+/// <summary>The format that a value in a settings file must have. Mistakes are reported when the file is read, not in the middle of a fight.</summary>
 /// <param name="Text">Describes the format in error messages, after "has to be".</param>
 public sealed record ValueFormat(string Text, Predicate<string> Accepts)
 {
