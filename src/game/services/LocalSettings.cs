@@ -1,4 +1,4 @@
-// Settings that are written by hand, in files in the player's preferences folder. A line is "name = value"; "#" begins a comment.
+// Settings files that are written by hand. They are in the player's preferences folder. A line is "name = value"; "#" begins a comment.
 // "services.settings" has the keys and tokens of outside services, because secrets must not be part of the game.
 using Korvel.Vosk.Remote;
 

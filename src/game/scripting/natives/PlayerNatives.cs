@@ -17,7 +17,7 @@ public static class PlayerNatives
     /// <summary>Takes an amount of an item. If the player does not have that much, it takes nothing.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
-    /// <summary>Calls a function with the new amount whenever the player's amount of an item changes. Ends only when the script is stopped.</summary>
+    /// <summary>Calls a function whenever the player's amount of an item changes, and passes the new amount. Runs until the script is stopped.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 

@@ -2,7 +2,7 @@
 // order as a real advertising service.
 namespace Korvel.Vosk.Outside;
 
-/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, too. Players only get videos for a reward.</param>
+/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, besides the videos for a reward.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);

@@ -145,7 +145,7 @@ public sealed class ImpressionAchivements : Component
         mark.Achived = true;
     }
 
-    /// <summary>Adds the revenue to the total for videos or for full-screen advertisements. Banners do not count.</summary>
+    /// <summary>Adds the revenue of a video or a full-screen advertisement to the total of its kind. Banners do not count.</summary>
     void Count(string instanceName, float revenue)
     {
         if (instanceName == "rewarded video")
