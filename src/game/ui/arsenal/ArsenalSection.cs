@@ -184,7 +184,7 @@ public sealed class ArsenalSection : Component
 
     void ShowInfo(InventoryItemView cell)
     {
-        bool isWorn = _equipment.Has(cell);         // compares the views, not the items, because the player may have equipped an equal item
+        bool isWorn = _equipment.Has(cell);         // compares the views, because an item in the inventory can be equal to an equipped one
         var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, !isWorn);
         window.SetEquipButtonClickAction(isWorn ? null : Equip);
         window.SetArrowActionClickAction((shown, arrow) =>

@@ -18,7 +18,7 @@ public sealed class CharacterPowerPopup : Component
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 
-    /// <summary>Counts to the new value. Starts at the number on the screen if the popup is still counting.</summary>
+    /// <summary>Counts to the player's new power. If the popup is still counting, it goes on from the number on the screen.</summary>
     public void Play(int newValue, int prevValue)
     {
         if (_isPlaying)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A button on the selected item.</summary>
+/// <summary>Describes one of the two buttons that appear on a selected item.</summary>
 public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>? IsInteractable = null);
 
 public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
@@ -27,7 +27,7 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
-    /// <summary>The item's place in the list. For a selected item, this is an empty placeholder, because the item itself is drawn outside the list.</summary>
+    /// <summary>The element that stands for the item in the list: this object or, while the item is selected, an empty placeholder.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
     /// <summary>The next element to tap in order to equip the item: first the item itself, then the button on the item.</summary>
@@ -87,7 +87,7 @@ public sealed class InventoryItemView : Component
 
     public void SetCanSelect(bool canSelect) => _canSelect = canSelect;
 
-    /// <summary>Shows or hides the mark of items that are better than the equipped ones.</summary>
+    /// <summary>Shows or hides the badge that marks the item as better than the equipped one.</summary>
     public void SetSuperiorityBadgeState(bool isBetter) => _better.OrNull()?.SetActive(isBetter);
 
     public void Pin(bool isPinned) => _pin.OrNull()?.SetActive(isPinned);
@@ -112,7 +112,7 @@ public sealed class InventoryItemView : Component
     /// <summary>Takes the selected item out of the list, so that it covers its neighbors. An empty element fills the gap.</summary>
     void Lift(Transform panel)
     {
-        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // read first, because the placeholder is going to push the item away
+        var (position, index) = (Transform.Position, Transform.SiblingIndex);      // saved before the placeholder pushes the item away
         _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
         _fakeElement.SiblingIndex = index;
         _fakeElement.Position = position;

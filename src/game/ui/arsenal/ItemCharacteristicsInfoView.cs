@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Describes an item: its damage or health, what the next upgrade adds to it, and its details, affixes and ability.</summary>
+/// <summary>Shows what an item does for the player: damage or health, the gain from the next upgrade, and further effects.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
     const float Gap = 14;
@@ -31,7 +31,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>Returns the damage of a weapon or the health from clothes, with the gain of the next upgrade. Empty for other items.</summary>
+    /// <summary>Returns a weapon's damage, or the health that clothes give, and what the next upgrade adds. Empty for other items.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;

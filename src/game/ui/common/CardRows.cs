@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Hides single rows of a card without leaving gaps.</summary>
+/// <summary>Hides rows of a card (a panel in a window) without leaving gaps.</summary>
 public static class CardRows
 {
     /// <summary>Lets a switch turn vibration on and off. Hides the row of the switch on machines that cannot vibrate.</summary>

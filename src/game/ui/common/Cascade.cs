@@ -5,7 +5,7 @@ public sealed class Cascade : Component
 {
     const float SecondsApart = 0.025f, Rise = 12, Seconds = 0.12f;
 
-    /// <summary>Number of cells that appear one after another. Further cells are outside of the screen, so they all appear together.</summary>
+    /// <summary>Number of cells that appear one after another. The others are outside of the screen, so they can appear together.</summary>
     const int MostDelayed = 16;
 
     public void Play()

@@ -20,7 +20,7 @@ public sealed class HitGame : Component
         float _current = current;
         int _sign = 1;
 
-        /// <summary>Moves the value by this step and returns it. At each end of its range, the value turns around.</summary>
+        /// <summary>Moves the value by a step and returns the new value. At each end of its range, the value begins to move back.</summary>
         public float Tick(float step)
         {
             float target = _sign > 0 ? first : end, way = target - _current;

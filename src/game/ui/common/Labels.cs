@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows one label for each color of a level (red, green, blue or purple), or a neutral label if the level has no color.</summary>
+/// <summary>Shows one label for each color that a level has, or a neutral label if it has none.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Ignores taps during the first half second, so that the player does not press what has just appeared under his finger.</summary>
+/// <summary>Makes a button ignore taps for half a second after it appears. Such taps were probably meant for what was there before.</summary>
 public sealed class LateTaps : Component
 {
     const float Seconds = 0.5f;

@@ -88,7 +88,7 @@ public sealed class ItemsFiller : Component
     }
 }
 
-/// <summary>Shows how far the player has come in a location, and the boss at its end.</summary>
+/// <summary>Shows how many levels of a location the player has completed, and the icon of the location's boss.</summary>
 public sealed class LocationProgressFiller : Component
 {
     [Authored] Image? _bossIcon;

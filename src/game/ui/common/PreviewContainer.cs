@@ -35,7 +35,7 @@ public sealed class PreviewContainer : Component
         SetRotation();
     }
 
-    /// <summary>Shows an object until another one replaces and destroys it. A child named "MarketPivot" marks the middle of the object.</summary>
+    /// <summary>Shows an object, and destroys the one that was shown before. A child named "MarketPivot" marks the object's center.</summary>
     public void SetItemForPreview(SceneObject thing, bool needShade = false)
     {
         var (shown, spot) = (thing.Transform, _spot ?? _previewer.Transform);

@@ -50,7 +50,7 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Saves the present rotation. <see cref="RotateView"/> starts from it and returns to it.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Turns the model around once and lets it grow for a moment. Used when the amount beside the model has changed.</summary>
+    /// <summary>Turns the model around once and lets it grow for a moment, for example when the player gets coins.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);

@@ -30,7 +30,7 @@ public class RewardButton : Component
 
     public Sprite? ReadySprite => _readySprite ??= Assets.Load<Sprite>("UI/Icons/ads");
 
-    /// <summary>Sets the name under which the advertising service knows this offer.</summary>
+    /// <summary>Sets the place in the game that offers the video, such as "daily_reward". The advertising service gets this name.</summary>
     public void SetPlacement(string placement) => _placement = placement;
 
     /// <summary>Sets what is called after the video. The argument is true if the player has earned the reward.</summary>

@@ -16,7 +16,7 @@ public sealed class RewardItemView : Component
     /// <summary>Shows only the power of equipment. <see cref="_statsText"/> shows its level, too.</summary>
     [Authored] Label? _powerText;
 
-    /// <summary>Enlarges a row of fewer than four items, because only four fill the width of the screen.</summary>
+    /// <summary>Enlarges a row of fewer than four items, because the screen has room for four.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
     public void SetReward(Item item)
@@ -117,7 +117,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         return view;
     }
 
-    /// <summary>Lists everything that a level can give. For a boss level that is not won yet, this includes the boss's chest.</summary>
+    /// <summary>Lists all possible rewards of a level. For a boss level that is not won yet, this includes the boss's chest.</summary>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));

@@ -28,7 +28,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void Init()
     {
-        // The arrow stops as soon as a finger touches the button. The button reports a tap only when the finger is lifted.
+        // Stops the arrow as soon as a finger touches the button. The tap is reported too late, when the finger is lifted.
         bool wasPlaying = false;
         var finger = _button.Object.AddComponent<PointerListener>();
         finger.Pressed += _ =>

@@ -30,7 +30,7 @@ public abstract class BaseRewardSection : Component
         if (RewardButton.ButtonIsVisible)
             ShowSkipButtonAfterTime();
         else
-            ShowSkipButtonImmediately();        // without a video, the player can only skip
+            ShowSkipButtonImmediately();        // the only button if no video can be shown
     }
 
     public void ShowSkipButtonAfterTime()

@@ -15,7 +15,7 @@ public sealed class TextWithLinks : Component, IPointerTarget
     }
 }
 
-/// <summary>A link that is inserted into a text, in place of the parameter with the name <see cref="Param"/>.</summary>
+/// <summary>A link inside a text. It replaces the placeholder with the name <see cref="Param"/>.</summary>
 [AuthoredRecord]
 public sealed class TextLink
 {

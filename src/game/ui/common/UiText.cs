@@ -12,7 +12,7 @@ public static class UiText
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
-    /// <summary>Returns a number from a record as text, given a name such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
+    /// <summary>Returns a number from the design data as text, given a name such as "@abilities/medkit.level_stats.heal". Null if there is none.</summary>
     public static string? OfRecord(string name)
     {
         if (name.Split('.', 2) is not [var record, var field])
