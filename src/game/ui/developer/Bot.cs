@@ -25,7 +25,7 @@ public sealed class TestInfo
         IsActive = isActive;
     }
 
-    /// <summary>Sets an argument from a text. Returns false if the text is not valid, or if nothing changes.</summary>
+    /// <summary>Sets an argument of the test. Returns false if the text is not a valid value, or if the argument has this value already.</summary>
     public bool SetArg(int index, string text)
     {
         if (Parse(Config.args[index].type, text) is not { } value)

@@ -11,7 +11,7 @@ public sealed class CheatsBotSection : Component
 
     readonly List<BotTestView> _views = [];
 
-    /// <summary>The bot that runs automatic tests. It continues when the developer menu is closed.</summary>
+    /// <summary>The bot that runs automatic tests. It keeps running while the developer menu is closed.</summary>
     public static Bot Bot => Host.Current.Store<Bot>();
 
     public void Init()
@@ -127,7 +127,7 @@ public sealed class BotTestView : Component
             group.GetComponent<LayoutGroup>()?.Arrange();       // makes room for the new text fields
     }
 
-    /// <summary>Changes and saves an argument. Ignores a text that is not a valid value.</summary>
+    /// <summary>Changes an argument of the test and saves the test. Ignores a text that is not a valid value.</summary>
     void Change(int index, string text)
     {
         if (Test.SetArg(index, text))

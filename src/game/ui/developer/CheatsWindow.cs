@@ -1,5 +1,5 @@
 // The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. A small button opens it.
-// The menu also shows the latest error in one line, because the effect of a failed script can look like a mistake in the level.
+// A line at the bottom of the screen shows each new error for some seconds, even while the menu is closed.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
@@ -71,7 +71,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _levelsDropdown.SetOptions(WorldNavigator.Levels.Select(static level => $"{WorldNavigator.GetLevelNumber(level)}  {Localization.Translate(level.name)}"), 0);
         _selectLevelButton.Clicked.Add(RestartInLevel);
         foreach (var button in new[] { _cpButton, _killEnemyButton })
-            button.Object.SetActive(false);     // these two buttons have no function
+            button.Object.SetActive(false);     // these two buttons do nothing
         _allWindowsGroup = Transform.Parent!.Object.GetOrCreate<CanvasGroup>();
         foreach (var type in IGNORED_WINDOWS)
             UI.GetOrCreate(type)!.Object.GetOrCreate<CanvasGroup>().IgnoresParents = true;
@@ -107,7 +107,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Returns one line about an error. For a script error, it has the place and the cause, such as "enemy.quill:57  The entity is gone".</summary>
+    /// <summary>Shortens an error message to one line. For a script error, it names place and cause, such as "enemy.quill:57  The entity is gone".</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));
@@ -136,7 +136,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     void Open(SceneObject menu)
     {
-        bool isInMenu = G.ECS!.TryGet(EnumWorld.MENU, out _);           // levels can only be started from the menu
+        bool isInMenu = G.ECS!.TryGet(EnumWorld.MENU, out _);           // levels can be started only from the main menu
         foreach (var start in new Component[] { _skipLevelButton, _selectLevelButton, _levelsDropdown })
             start.Object.SetActive(isInMenu);
         _devMenu.SetActive(menu == _devMenu);

@@ -115,7 +115,7 @@ public sealed class RemoteConfigInfoView : Component
         Object.SetActive(false);
     });
 
-    /// <summary>Returns the setting as a number or bool. If its text is something else, returns 0 or false.</summary>
+    /// <summary>Reads a setting as a number or a bool. Returns 0 or false if the text cannot be converted.</summary>
     static T Read<T>(Func<T> reading) where T : struct
     {
         try

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class AimWindow : ParameterlessWindow
 {
-    /// <summary>Height in canvas units that a banner advertisement may take at the bottom of the screen.</summary>
+    /// <summary>Canvas units by which the lower arrow is moved down. Not the height of a banner, in spite of the name.</summary>
     const float BANNER_HEIGHT = 150;
 
     [Authored] Button _aimCloseButton = null!;

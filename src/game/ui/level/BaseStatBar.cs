@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the health of a unit: a bar over its head, or the player's own display.</summary>
+/// <summary>Base class of the health bars of units and of the player's health display.</summary>
 public abstract class BaseStatBar : Component
 {
     public abstract void SetVisibleState(bool state);
 
     public abstract void SetValues(float current, float max);
 
-    /// <summary>Shows the current health, in points.</summary>
+    /// <param name="value">Health in points, not as a share.</param>
     public abstract void SetValue(float value);
 
     public abstract void SetBack(float value);

@@ -62,7 +62,7 @@ public sealed class BoostersWindow : ParameterlessWindow
         return area.Right - left < top - area.Y ? new(left - area.Right, 0) : new(0, top - area.Y);
     }
 
-    /// <summary>Shows the charge that all abilities use, and which of them the player can afford.</summary>
+    /// <summary>Shows how much charge the player has. Abilities that need more show their cost in red.</summary>
     public void ShowCharge(int charge, int most)
     {
         if (charge == _shownCharge)
@@ -123,7 +123,7 @@ public sealed class BoosterView : Component
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Shows how much charge one use costs, in place of the number of uses that are left.</summary>
+    /// <summary>Shows how much charge the ability costs, and hides the number of uses that are left.</summary>
     public void SetCost(int cost)
     {
         _cost = cost;
@@ -208,5 +208,5 @@ public class BoosterCooldownView : Component
     public void Hide() => Object.SetActive(false);
 }
 
-/// <summary>Shows how long a booster still works.</summary>
+/// <summary>Shows how soon the effect of a booster ends.</summary>
 public sealed class BoosterActiveView : BoosterCooldownView;

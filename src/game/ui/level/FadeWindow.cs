@@ -14,14 +14,14 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     public void SetFade(float value) => (_group.Alpha, _group.BlocksPointer) = (value, value > 0);
 
-    /// <summary>Fades to an opacity over some seconds. Replaces a fade that is still running.</summary>
+    /// <summary>Fades to an opacity from 0 to 1. Stops a fade that is still running.</summary>
     public void Fade(float value, float time)
     {
         _fade?.Kill();
         _fade = Tweens.Float(_group.Alpha, value, time, SetFade).OwnedBy(_group);
     }
 
-    /// <summary>Covers the screen until the scene behind it can be drawn, then fades out. Does not block touches.</summary>
+    /// <summary>Covers the screen until the scene is completely drawn, then fades out. Does not block touches.</summary>
     /// <param name="onBegin">Called when the fade begins.</param>
     [NotForScripts]
     public static void LetThrough(float seconds, Action onBegin)
@@ -46,10 +46,9 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
-    /// <summary>Waits for the first complete frame before the fade, because that frame can take longer than the whole fade.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
-        yield return new WaitFrames(2);
+        yield return new WaitFrames(2);             // the first frame can take longer than the whole fade
         while (Host.Current.Store<PlaceList>().IsIncomplete)
             yield return null;
         onBegin();

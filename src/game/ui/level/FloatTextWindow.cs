@@ -54,7 +54,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
 
-    /// <summary>Releases the texts that are still rising, because they cannot finish their animations in a hidden window.</summary>
+    /// <summary>Removes the texts that are still rising, because their animations stop when the window is hidden.</summary>
     protected override void OnHidden()
     {
         foreach (var item in GetComponentsInChildren<FloatTextUIItem>())
@@ -62,10 +62,11 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>The look of one kind of text, such as damage numbers. If Shade is empty, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
+/// <summary>The look of one kind of text, such as damage numbers.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
+    /// <summary>Colors of the text and its outline. If Shade is empty, the text has the color of its <see cref="ecs.FloatTextEvent"/>.</summary>
     [Authored] public string Shade = "", Line = "ink";
 
     /// <summary>Multiplies the font size that the <see cref="ecs.FloatTextEvent"/> asks for.</summary>
@@ -125,7 +126,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Applies the style for this kind of text, such as damage numbers. Has to be called after text, color and size are set.</summary>
+    /// <summary>Applies the style for damage numbers, critical hits or other texts. Has to be called after SetText, SetColor and SetSize.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
@@ -220,7 +221,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <param name="height">Not used: the text rises to the target from <see cref="SetPosition"/>.</param>
+    /// <param name="height">Not used: the target that was passed to <see cref="SetPosition"/> decides how far the text rises.</param>
     public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
     {
         _text.Rect.LocalScale = new(0, 1, 1);

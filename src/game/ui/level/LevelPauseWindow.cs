@@ -15,7 +15,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public void HideMapButton() => _pausePanel.HideButtons();
 
-    /// <summary>Lets the player leave without a confirmation, because he has already won. Valid until the window is hidden.</summary>
+    /// <summary>Lets the player leave the fight without confirming it. Called after a victory.</summary>
     public void LeaveUnasked() => _pausePanel.IsWon = true;
 
     protected override void OnInit()
@@ -57,7 +57,7 @@ public sealed class LevelPausePanel : Component
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
 
-    /// <summary>Shows which level is played. Hidden in operations.</summary>
+    /// <summary>Shows the current level of the campaign. Hidden in fights outside of the campaign.</summary>
     [Authored] LevelInfoView _level = null!;
 
     /// <summary>Raised when the player leaves the fight. The argument is the page of the menu that he wants to see.</summary>
@@ -78,7 +78,7 @@ public sealed class LevelPausePanel : Component
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
         _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         var (map, shop) = ((RectTransform)_goMapButton.Transform, (RectTransform)_goShopButton.Transform);
-        map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // centered without a shop button
+        map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // centered if it is the only one
         Object.SetActive(true);
         ShowLevel();
     }
@@ -114,7 +114,7 @@ public sealed class LevelPausePanel : Component
         _closeButton.Clicked.Add(Close);
     }
 
-    /// <summary>Leaves the fight. If it is not won yet, the player has to confirm this, because he loses his progress and the energy.</summary>
+    /// <summary>Leaves the fight. The player has to confirm this, unless he has won.</summary>
     void AskToLeave(int screen)
     {
         if (IsWon)

@@ -9,7 +9,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    /// <summary>Sunlight over the image. Hidden for operations, because they take place at other times of the day.</summary>
+    /// <summary>Sunlight over the image. Hidden for operations, because none of them takes place on a sunny day.</summary>
     [Authored] SceneObject _sun = null!;
 
     ConfSpecialOperation? _operation;
@@ -20,7 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the latest level. If no level was played since the program started, the location that the player has reached.</summary>
+    /// <summary>The location of the level that was started last, or the location that the player has reached if none was started yet.</summary>
     static ConfLocation PlaceOfLevel
     {
         get

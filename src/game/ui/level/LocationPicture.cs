@@ -3,14 +3,14 @@ namespace Korvel.Vosk;
 /// <summary>Draws the image of a location or an operation for its loading screen.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>An image is drawn in advance only after this many seconds without a fight or a loading screen.</summary>
+    /// <summary>Seconds without a fight or a loading screen before an image is drawn in advance.</summary>
     const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _stage = null!;
     [Authored] Camera _camera = null!;
 
-    /// <summary>All images, by the paths of their scenes.</summary>
+    /// <summary>The images of locations and operations, by the paths of their scenes.</summary>
     sealed class Album
     {
         public readonly Dictionary<string, RenderTexture> Taken = [];

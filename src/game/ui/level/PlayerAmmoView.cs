@@ -20,7 +20,7 @@ public sealed class PlayerAmmoView : Component
     /// <summary>Raised with true if the weapon in hand can be reloaded, and with false if its magazine is full.</summary>
     public event Action<bool>? CanReloadChanged;
 
-    /// <summary>Shows a button for each weapon. The weapon in this slot is in the player's hand, so the slot must not be empty.</summary>
+    /// <param name="slot">Slot of the weapon that the player holds.</param>
     public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
     {
         Clear();
@@ -84,7 +84,7 @@ public sealed class PlayerAmmoView : Component
         ReportCanReload();
     }
 
-    /// <summary>Sets whether a tap changes the weapon.</summary>
+    /// <summary>Sets whether the player can switch to another weapon by tapping its button.</summary>
     public void SetButtonsActive(bool value)
     {
         foreach (var view in _weaponViews.Values)

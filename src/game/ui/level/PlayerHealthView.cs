@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Shows the player's health. The edge of the screen is red while health is low, and flashes with every hit.</summary>
+/// <summary>Shows the player's health. The edge of the screen is red while health is low, and flashes when the player is hit.</summary>
 public sealed class PlayerHealthView : BaseStatBar
 {
     const float Near = 0.01f, HitSize = 1.15f, HitSeconds = 0.15f;
@@ -106,7 +106,7 @@ public sealed class PlayerHealthView : BaseStatBar
 /// <summary>Colors the four edges of its rectangle. The color fades toward the middle.</summary>
 public sealed class Vignette : Graphic
 {
-    /// <summary>How far the color reaches toward the middle, as a share of the height.</summary>
+    /// <summary>How far the color reaches toward the middle, as a share of the rectangle's height.</summary>
     [Authored] public float Depth = 0.2f;
 
     /// <summary>True to draw the color with <see cref="ICanvasPainter.Wash"/>, which is faster if the color changes often.</summary>

@@ -43,7 +43,7 @@ public sealed class PlayerWindow : ParameterlessWindow
         _ammoView.Clear();
     }
 
-    /// <summary>Connects the reload button with the reload bar: the button is hidden while the bar is visible.</summary>
+    /// <summary>Makes the reload button disappear while the reload bar is visible.</summary>
     protected override void OnShowed()
     {
         _ammoHealth.ResetBack();
