@@ -30,7 +30,7 @@ public sealed class InventoryItemView : Component
     /// <summary>The element that stands for the item in the list: this object or, while the item is selected, an empty placeholder.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
-    /// <summary>The next element to tap in order to equip the item: first the item itself, then the button on the item.</summary>
+    /// <summary>The next element to tap in order to equip the item: first the item itself, then its "Equip" button.</summary>
     public Transform NextTap => IsSelected ? _secondButton.Transform : Transform;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;

@@ -81,7 +81,7 @@ public sealed class HitGame : Component
         _arrow.LocalEuler = new(0, 0, GetAngleFromProgress(_progress));
     }
 
-    /// <summary>Rotates the image of a sector to its place, and puts an upright number in the middle.</summary>
+    /// <summary>Rotates the image of a sector to its place, and puts an upright number into it.</summary>
     void Fit(Image field, SectorData sector)
     {
         const float gap = 1.5f;

@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True if the finger was lifted outside the button. This does not count as a tap, so the arrow moves on.</summary>
+    /// <summary>True if the finger was lifted outside the button. This does not count as a tap, so the arrow starts to move again.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;

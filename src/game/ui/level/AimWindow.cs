@@ -80,7 +80,7 @@ public sealed class AimWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A lesson for players who have completed between MinLevel and MaxLevel levels. A MaxLevel of -1 means no upper limit.</summary>
+/// <summary>A lesson for players whose number of completed levels is between MinLevel and MaxLevel. A MaxLevel of -1 means no upper limit.</summary>
 [AuthoredRecord]
 public sealed class TutorialView
 {

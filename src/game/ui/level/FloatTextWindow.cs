@@ -7,7 +7,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>True if the newest damage number moves to the left while it rises. Every second number does, so that they do not cover each other.</summary>
+    /// <summary>True if the newest damage number moves to the left while it rises. The next one rises straight up, so that they do not overlap.</summary>
     bool _isAside;
 
     FloatTextUIItem? _lastNumber;

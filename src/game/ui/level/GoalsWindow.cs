@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the goal of a level in large letters, with the tasks for the stars. In the fight, the goal shrinks to one short line.</summary>
+/// <summary>Shows the goal of a level in large letters, with the tasks that earn stars. In the fight, the goal shrinks to one short line.</summary>
 [ScriptType]
 public sealed class GoalsWindow : ParameterlessWindow
 {
@@ -67,7 +67,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         ShowStars();
     }
 
-    /// <summary>Shrinks the goal to a short line. The tasks for the stars move up and stay a moment longer, so that the player can read them.</summary>
+    /// <summary>Shrinks the goal to a short line. The tasks that earn stars stay a moment longer, so that the player can read them.</summary>
     public void ShowSmall()
     {
         _smallView.Object.SetActive(true);
@@ -104,7 +104,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    /// <summary>Moves the tasks for the stars away if the health bar of a boss appears in their place.</summary>
+    /// <summary>Moves the list of tasks away if the health bar of a boss appears in its place.</summary>
     protected override void OnLateUpdate()
     {
         bool isLeaving = Transform.LocalPosition.Y > 0;         // the whole window slides off the screen
@@ -124,7 +124,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         _smallView.Object.GetOrCreate<CanvasGroup>().Alpha = part;
     }
 
-    /// <summary>Lists the tasks for the stars of this level, and marks the stars that the player already has.</summary>
+    /// <summary>Lists the tasks that earn stars in this level, and marks the stars that the player already has.</summary>
     void ShowStars()
     {
         _stars.DestroyChilds();
@@ -210,7 +210,7 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Announces a stage with a text that crosses the screen. Waits until a head shot banner in the same place has closed.</summary>
+/// <summary>Announces a new stage of the level with a text that crosses the screen. Waits until a head shot banner in the same place has closed.</summary>
 public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;

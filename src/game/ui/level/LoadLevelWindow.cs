@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen while a level loads. The progress bar only follows the time, because the real progress is unknown.</summary>
+/// <summary>Covers the screen while a level loads. The progress bar depends only on the time, because the real progress is unknown.</summary>
 [ScriptType]
 public sealed class LoadLevelWindow : ParameterlessWindow
 {

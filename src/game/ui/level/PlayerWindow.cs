@@ -22,7 +22,7 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public ReloadButton ReloadButton => _reloadButton;
 
-    /// <summary>Sets the weapons for a new fight. Health and weapons appear only after the run to the first cover.</summary>
+    /// <summary>Sets the weapons for a new fight. Health and weapons appear only after the player has run to his first cover.</summary>
     public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
     {
         _ammoView.Init(weapons, current);
