@@ -1,4 +1,4 @@
-// The scope of a rifle: a second camera looks along the crosshair.
+// The scope of a rifle. It shows the image of a second camera.
 namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the player aim by dragging a finger anywhere on the screen. Scripts ask for the point under the crosshair when they shoot.</summary>
+/// <summary>Lets the player aim by dragging a finger anywhere on the screen. Also tells scripts which point is under the crosshair.</summary>
 [ScriptType]
 public sealed partial class PointAimWindow : ParameterlessWindow
 {
@@ -10,10 +10,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on an enemy at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>For this many seconds after it has appeared, the crosshair keeps its place on the screen, even if the camera moves.</summary>
+    /// <summary>When the crosshair appears, it stays at the same point of the screen for this many seconds, even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary><see cref="GlideSeconds"/> last for at least this many frames. Matters only at very low frame rates.</summary>
+    /// <summary>Number of frames that replaces <see cref="GlideSeconds"/> at very low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>
@@ -68,7 +68,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void SetDriftPower(float value) => _driftPower = value;
 
-    /// <summary>Pushes the crosshair aside by some canvas units. Of several calls in one frame, only the last one counts.</summary>
+    /// <summary>Moves the crosshair by this offset, in canvas units. Of several calls in one frame, only the last one counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
     /// <summary>Sends the crosshair to a point on the canvas. (0, 0) is the middle of the screen.</summary>
@@ -176,7 +176,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_canvas != UI.Canvas.Size)
         {
             _canvas = UI.Canvas.Size;
-            HoldAim();                              // enemies are in other places on a canvas of another size
+            HoldAim();                              // the canvas has a new size, so the target is at another point of it
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)

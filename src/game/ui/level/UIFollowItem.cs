@@ -22,7 +22,7 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps the marker away from buttons, and from the goals at the top of the screen.</summary>
+    /// <summary>Keeps this marker away from buttons, and from the goals at the top of the screen.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;

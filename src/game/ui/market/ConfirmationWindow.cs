@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // if the player has not answered an earlier question, its listener would also buy this item
+        OnHaveResult = null;                // otherwise, the listener of an earlier, unanswered question would also buy this item
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
@@ -63,7 +63,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
         _noButton.Clicked.Add(Close);
         _yesButton.Clicked.Add(() =>
         {
-            Close();                        // before the callback, which may ask the next question
+            Close();                        // before the callback, because the callback can open this window again
             _yesCallback?.Invoke();
         });
     }

@@ -1,4 +1,4 @@
-// What the market sells, as the design data defines it: sections with titles and offers.
+// The sections, titles and offers of the market. They come from the design data.
 using quill;
 
 namespace Korvel.Vosk;
@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and its equipment slot is in use, perhaps by another item.</summary>
+    /// <summary>The player owns the item, and its equipment slot holds this item or another one.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item. An equipped item with a price does not count, so that the player can buy another one.</summary>
+    /// <summary>Whether the player has the item. An equipped item with a price does not count, so that the player can buy it again.</summary>
     public bool IsOwned
     {
         get
@@ -87,7 +87,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
-    /// <summary>Despite its name, whether an equipment slot for this item is in use, even if by another item.</summary>
+    /// <summary>Despite its name, this is also true if another item is in the equipment slot.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
@@ -142,15 +142,15 @@ public static class ConfMarketExtensions
         }
     }
 
-    /// <summary>Whether the player can pay for at least one offer in the unlocked sections. Free offers do not count.</summary>
+    /// <summary>Whether the player can pay for at least one offer. Free offers and locked sections do not count.</summary>
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
-    /// <summary>Whether the player has an item from the unlocked sections that he has not equipped yet.</summary>
+    /// <summary>Whether the player has an item from the market that he has not equipped yet. Items in locked sections do not count.</summary>
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 
-    /// <summary>Not in use.</summary>
+    /// <summary>Nothing calls this method. <see cref="MarketUpgradeSectionView.CanBuy"/> checks whether the player can buy a market upgrade.</summary>
     public static bool CanUpgradeItem(this ConfGameUpgrades upgrades) => false;
 
     static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>

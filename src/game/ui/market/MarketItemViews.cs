@@ -101,7 +101,6 @@ public sealed class MarketOfferView : MarketItemView
         return isInBag;
     }
 
-    /// <summary>Shakes the offer to show that the player cannot pay for it.</summary>
     public void OnItemCantBuy()
     {
         _shake?.Kill(complete: true);

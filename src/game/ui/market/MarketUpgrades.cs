@@ -70,10 +70,10 @@ public sealed class MarketUpgradeSectionView : Component
     }
 }
 
-/// <summary>Shows the weapon's values with its market upgrades, and what the next upgrade adds.</summary>
+/// <summary>Shows the stats of a weapon, such as its damage, and how much the next market upgrade changes them.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
-    /// <summary>The next upgrade's effect on a value is shown only if it is greater than this.</summary>
+    /// <summary>The change of a stat is shown only if it is greater than this.</summary>
     const float LeastGain = 0.1f;
 
     [Authored] Transform _container = null!;
