@@ -86,7 +86,7 @@ public sealed class EcsWorldWithSystems
 
 public sealed class EcsUniverse
 {
-    /// <summary>The worlds in the order in which they run. If one is destroyed while it runs, the list moves up and the next world misses this frame.</summary>
+    /// <summary>The worlds in the order in which they run. If a world is destroyed while it runs, the next one does not run in that frame.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 

@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys. Add it before that system runs, because it is removed at the end of the frame.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys in this frame. The mark has no effect if it is added after that system has run.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

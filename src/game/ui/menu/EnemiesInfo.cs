@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public readonly record struct EnemyUnitInfo(ProtoUnit Unit, uint Level);
 
-/// <summary>Shows the enemies of a level. Enemies that look alike are shown once.</summary>
+/// <summary>Shows the enemies of a level. Of enemies with the same icon, only the first is shown.</summary>
 public sealed class EnemiesInfo : LayoutElementKeeper<EnemyInfo, EnemyUnitInfo>
 {
     public void SetEnemies(ConfLevel level)

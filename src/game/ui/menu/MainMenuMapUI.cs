@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>The settings button on the map.</summary>
 public sealed class MainMenuMapUI : Component
 {
     [Authored] Button _settingsButton = null!;

@@ -28,7 +28,7 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
     protected override void UpdateLocalization() => _levelInfoSection.Init();
 }
 
-/// <summary>The map of the campaign. It is on the same page as the next level.</summary>
+/// <summary>The map of the campaign, which is a part of <see cref="MainWindowLevelInfoScreen"/>.</summary>
 public sealed class MainWindowMapScreen : MainWindowBaseScreen
 {
     [Authored] MapSection _map = null!;

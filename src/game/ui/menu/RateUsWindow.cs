@@ -15,7 +15,7 @@ public sealed class RateUsWindow : ParameterlessWindow
     [Authored] Button _rateButton = null!, _feedbackSendButton = null!, _endCloseButton = null!, _topCloseButton = null!;
     [Authored] TextField _feedbackField = null!;
 
-    /// <summary>Tells the player whether his text is sent or only saved.</summary>
+    /// <summary>Tells the player whether his feedback is sent or only saved in a file.</summary>
     [Authored] Localize _whereItGoes = null!;
     int _ratedStars;
 

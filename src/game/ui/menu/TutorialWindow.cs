@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows lessons: a text, pointing fingers beside elements, and a gesture for aiming. Strict lessons block everything but one element.</summary>
+/// <summary>Shows lessons: a text, pointing fingers, and a gesture for aiming. A strict lesson lets the player touch only one element.</summary>
 [ScriptType]
 public sealed class TutorialWindow : ParameterlessWindow
 {
@@ -14,7 +14,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    /// <summary>A lesson that blocks other touches is in front of most windows. Other lessons are behind the windows that the player opens.</summary>
+    /// <summary>Lessons that block touches are in front of most windows. Other lessons are behind the windows that the player opens.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]

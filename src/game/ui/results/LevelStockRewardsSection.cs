@@ -28,7 +28,7 @@ public sealed class LevelStockRewardsSection : Component
         _rewardButton.SetHandler(OnReward);
     }
 
-    /// <summary>Lets the coins on the screen count up or down to the new amounts.</summary>
+    /// <summary>Counts the shown amounts of coins up or down to the new ones.</summary>
     public void SetMoney(int money, int bonus, float overridenTime = -1)
     {
         var (fromMoney, fromBonus) = (_currentMoney, _currentBonus);

@@ -82,6 +82,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>Whether the player has begun to accept or refuse: a finger is on a button, or the game is frozen for a video.</summary>
+    /// <summary>Whether the player is about to accept or refuse the second life: a finger is on a button, or the game is frozen for a video.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

@@ -1,11 +1,11 @@
-// How the window appears: first the tasks and their stars, then the offer to multiply the coins by watching a video, then the chest.
+// How the victory window appears: first the tasks and their stars, then the offer to multiply the coins by watching a video, then the chest.
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
 public sealed partial class WinWindow
 {
-    /// <summary>Seconds in which one task counts up.</summary>
+    /// <summary>Seconds in which the progress and the reward of one task count up.</summary>
     const float TaskSeconds = 0.45f;
 
     /// <summary>Seconds before a full chest opens, so that the player first sees the coins fly to their counter.</summary>
@@ -18,7 +18,7 @@ public sealed partial class WinWindow
     /// <summary>Factor for the speed of the game while the player holds a finger on the window.</summary>
     const float HurrySpeed = 4;
 
-    /// <summary>Number of click sounds while a task counts up.</summary>
+    /// <summary>Number of click sounds while the progress of a task counts up.</summary>
     const int Ticks = 5;
 
     /// <summary>Added to the pitch with each click sound. The normal pitch is 1.</summary>
@@ -131,7 +131,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Lets a script open the chest if it is full. Waits until the stars are counted, because the open chest covers them.</summary>
+    /// <summary>Opens the chest if it is full, but not before all stars have appeared, because the open chest covers them.</summary>
     void OpenChest()
     {
         if (!_areStarsCounted || !_isChestFilled)

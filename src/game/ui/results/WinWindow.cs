@@ -230,7 +230,7 @@ public sealed partial class WinWindow : ParameterlessWindow
             GameEventsService.MakeEvent(gameEvent);
     }
 
-    /// <summary>Pays the multiplied coins if the player has earned them with a video.</summary>
+    /// <summary>Gives the player the multiplied coins if he has earned them with a video.</summary>
     void OnClickReward(bool received)
     {
         _reward.Object.SetActive(false);

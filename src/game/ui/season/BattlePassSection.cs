@@ -161,7 +161,7 @@ public sealed class BattlePassSection : Component
     }
 }
 
-/// <summary>Shows the time that is left, such as "1D 2H" or "4M 9S". The text is updated once per second.</summary>
+/// <summary>Shows the time until a season ends or begins, such as "1D 2H" or "4M 9S". The text is updated once per second.</summary>
 public sealed class BattlePassTimerView : Component
 {
     [Authored] Label _timerText = null!;

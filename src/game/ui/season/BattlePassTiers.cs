@@ -43,7 +43,7 @@ public sealed class BattlePassRewardsSection : Component
     public void ScrollTo(int id)
     {
         float height = ((RectTransform)_tiers[0].Transform).Height, from = _content.AnchoredPosition.Y;
-        // A larger offset shows later tiers. With the largest offset, the last tier is at the lower edge.
+        // The largest scroll distance, in canvas units.
         float most = MathF.Max(0, height * _tiers.Count - ((RectTransform)_content.Parent!).Height);
         float to = Math.Clamp((id - 0.5f) * height, 0, most);
         Tweens.KillAll(this);

@@ -1,4 +1,4 @@
-// Components of scenes and templates that become components of entities. Most of them only copy their data.
+// Components for objects in scenes and templates. Each one adds a component to the object's entity.
 using Korvel.Vosk.EntityConversion;
 
 namespace ecs

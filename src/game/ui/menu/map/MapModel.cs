@@ -1,5 +1,4 @@
-// Shows the model of a location on the map. The model is a file in content/places. This class adds the objects on its road: a plate for
-// each level, dots between the plates, the player's figure, and a truck.
+// The map shows a location as a 3D model from content/places. This class adds plates for the levels, dots between them, the player's figure and a truck.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -21,7 +20,7 @@ public sealed class MapModel : Component
 
     [Authored] RoadTruck? _truck;
 
-    /// <summary>The next model to show: another location, or the present one with more detail.</summary>
+    /// <summary>The next model to show: that of another location, or a more detailed one of the same location.</summary>
     Place? _next;
 
     readonly List<Plate> _levels = [];
@@ -92,7 +91,7 @@ public sealed class MapModel : Component
         return isHere || _next!.IsReady;
     }
 
-    /// <summary>Changes to the model of another location, with its own road and light.</summary>
+    /// <summary>Replaces the model, road and light with those of another location.</summary>
     public void Change(string place)
     {
         if (place == _place.File)

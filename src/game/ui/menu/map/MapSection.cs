@@ -90,7 +90,7 @@ public sealed class MapSection : Component
         _ => null,
     };
 
-    /// <summary>Changes to the map with this index, if the player has reached its location.</summary>
+    /// <summary>Shows the map with this index if the player has reached its location.</summary>
     void GoTo(int map)
     {
         if (!_maps.TryGetValue(map, out var shown))

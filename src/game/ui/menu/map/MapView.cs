@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // not won yet, because an update of the game has inserted this level
+                marker.Reach();             // an update of the game has added this level before the next level to play
             }
         }
         _tutorText.OrNull()?.SetActive(false);
