@@ -7,7 +7,7 @@ static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>Each row begins with a number of won levels. The equipment stays the same until the number in the next row.</summary>
+    /// <summary>The equipment by the number of won levels. If a number has no row, the row before it applies.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),

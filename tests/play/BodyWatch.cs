@@ -5,7 +5,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how bodies move in a fight: where fallen units lie, how fast units turn, how far the player looks out of cover.</summary>
+/// <summary>Measures how units fall, turn and run in one fight, and how far the player's head sticks out of cover.</summary>
 sealed class BodyWatch
 {
     /// <summary>Seconds from the fall of a unit until its body is measured. The body lies still by then, and disappears soon afterwards.</summary>
@@ -14,7 +14,7 @@ sealed class BodyWatch
     /// <summary>Degrees. If a unit turns further in one frame, it looks like an error.</summary>
     public const float FastestTurn = 12;
 
-    /// <summary>Seconds that the player needs to duck. His eyes are not measured before that.</summary>
+    /// <summary>Seconds that the player needs to duck. The height of his eyes is measured only after that.</summary>
     const float GetsDown = 0.5f;
 
     /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is small, because clothes may touch the wall.</summary>
@@ -27,7 +27,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>Seconds after which a fallen body should lie still, unless its animation is longer. If it still moves, it slides over the ground.</summary>
+    /// <summary>Seconds that a fall takes, unless its animation is longer. A body that moves after that slides over the ground.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];

@@ -33,7 +33,7 @@ partial class GameDriver
     /// <summary>Names of the red objects. Their color tells the player to shoot at them.</summary>
     static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
-    /// <summary>The objects that the player should shoot at now: the red ones, and those that a sign on the screen points at.</summary>
+    /// <summary>The objects that the player should shoot at now: red ones, and those that have a sign on the screen.</summary>
     public static List<Entity> RedParts
     {
         get
@@ -51,7 +51,7 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Whether a sign with this target belongs to the object: the target is the object itself, or a child with the name "Mark".</summary>
+    /// <summary>Whether the target of a sign is the object itself, or its child "Mark".</summary>
     static bool IsAt(Transform? target, Entity part)
     {
         if (target is null || !target.IsAlive())
@@ -154,7 +154,7 @@ partial class GameDriver
         if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines have no hips, for example
             return false;
         var point = PartOf(enemy, part);
-        if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge
+        if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot go closer to the edge of the screen
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
             && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // neither a wall nor the shield that the enemy carries

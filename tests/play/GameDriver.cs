@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. Drawing a level for the first time takes longest, because its light has to be calculated.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Measures frames: called for each frame with the function that runs it, and has to call that function.</summary>
+    /// <summary>Wraps each frame, for example to measure its time. Gets the function that runs the frame, and has to call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
                 Hide();
             return;
         }
-        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // before ComeOut, during which the enemy may hide
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // not after ComeOut, because the enemy may hide in the meantime
         ComeOut();
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())

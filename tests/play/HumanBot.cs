@@ -39,7 +39,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _rest;          // seconds until the bot may come out of cover again
 
     float _blind,       // seconds without a visible target
-        _unseen;        // seconds without a visible target since the bot last ran or reloaded
+        _unseen;        // seconds without a visible target; 0 while the bot runs or reloads
 
     float _yellow,      // seconds for which a yellow warning sign has been visible
         _red,           // seconds for which the red line of a laser has been visible
@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether to choose another target: the old one has fallen or is hidden, or there is a red object, which is shot before any enemy.</summary>
+    /// <summary>Whether to choose another target: the current one is defeated or hidden, or a red object has to be shot first.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -245,7 +245,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Uses the second weapon while the first one is reloaded.</summary>
+    /// <summary>Changes to the other weapon when the current one has to be reloaded.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;

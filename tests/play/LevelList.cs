@@ -3,7 +3,7 @@ using Korvel.Config;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The levels of the campaign and the weapons. They are read from the design data, so no game has to run.</summary>
+/// <summary>Reads levels and weapons from the design data, so that tests can list them without a running game.</summary>
 static class LevelList
 {
     static readonly Configs Configs = Read();

@@ -20,7 +20,7 @@ sealed class Referee
     /// <summary>Height in metres below which fog hides units. Scripts may move a hidden unit any distance in one frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Offsets from the crosshair, in pixels. An enemy counts as hit only if it is under all of them, because it may move during the shot.</summary>
+    /// <summary>Points around the crosshair, in pixels. A shot is sure to hit an enemy that is under all of them, even if the enemy moves a little.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
@@ -61,7 +61,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // More health than before is possible: a medic may have revived the enemy in the same frame.
+        // More health than before is no fault: a medic may have revived the enemy in the same frame.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is not reported, because both soon move away.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because both soon move away.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);

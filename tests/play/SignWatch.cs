@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how long the texts on the screen cover each other in a fight.</summary>
 sealed class SignWatch : ICanvasPainter
 {
-    /// <summary>The opacity below which a text is nearly gone, and covers nothing.</summary>
+    /// <summary>Texts with a lower opacity are ignored, because players hardly see them.</summary>
     const float Readable = 0.4f;
 
     /// <summary>Two texts cover each other if they overlap in more than this share of the smaller one's area.</summary>
@@ -20,13 +20,13 @@ sealed class SignWatch : ICanvasPainter
 
     readonly List<Word> _words = [];
 
-    /// <summary>For each pair of texts, the seconds for which the second one covered the first.</summary>
+    /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which a floating text, such as a damage number, was visible, or any two texts covered each other.</summary>
+    /// <summary>Seconds in which damage numbers or similar floating texts were visible, or texts covered each other.</summary>
     public float Seconds { get; private set; }
 
-    /// <summary>Seconds in which any two texts covered each other.</summary>
+    /// <summary>Seconds in which texts covered each other.</summary>
     public float Unreadable { get; private set; }
 
     public Matrix3x2 Matrix { get; set; }
@@ -56,7 +56,7 @@ sealed class SignWatch : ICanvasPainter
     static bool IsOver(in Word a, in Word b)
     {
         if (a.Place == b.Place)
-            return false;                           // parts of one label, which are never in each other's way
+            return false;                           // parts of one label, which never cover each other
         var common = Vector2.Min(a.High, b.High) - Vector2.Max(a.Low, b.Low);
         return common is { X: > 0, Y: > 0 } && common.X * common.Y > Covered * MathF.Min(Area(a), Area(b));
     }
