@@ -11,13 +11,13 @@ sealed class Blows
     float _time, _health;
     Entity _wait;
 
-    /// <summary>The most health that was lost within half a second. 1 is full health.</summary>
+    /// <summary>The most health that the player lost within half a second. 1 is full health.</summary>
     public float Worst { get; private set; }
 
-    /// <summary>The units that hurt the player in his worst half second, with their damage in percent of full health: "gunner 12, sniper 30".</summary>
+    /// <summary>The attackers in the half second of <see cref="Worst"/>, with their damage in percent of full health: "gunner 12, sniper 30".</summary>
     public string By { get; private set; } = "";
 
-    /// <summary>Adds the damage of the last frame. Must be called after each frame.</summary>
+    /// <summary>Measures the damage of the last frame. Must be called after each frame.</summary>
     public void Look()
     {
         _time += GameDriver.Frame;

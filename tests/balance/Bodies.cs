@@ -1,9 +1,9 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how bodies move in fights: which units fall into an object, turn too fast or slide, and how far the player looks out of cover.</summary>
+/// <summary>Measures how units fall, turn and run in fights, and how far the player's head sticks out of cover.</summary>
 static class Bodies
 {
-    /// <summary>Metres. An enemy that moves less seems to stand still, because it is far away.</summary>
+    /// <summary>Metres. An enemy that moves less in half a second seems to stand still.</summary>
     const float Still = 0.01f;
 
     public static int Run(int[] levels)

@@ -31,7 +31,7 @@ static class Endless
     const float LongestWave = 150;
 
     /// <param name="levels">Empty to play operations instead.</param>
-    /// <param name="first">The seed of the first fight. The others count up from it.</param>
+    /// <param name="first">The seed of the first fight. It grows by 1 for each further fight.</param>
     public static int Run(int[] levels, int fights, int first)
     {
         bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
@@ -96,7 +96,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Plays an operation until the player is defeated or a random time is over. Returns whether it was won before that.</summary>
+        /// <summary>Plays an operation until the player is defeated or a random time is over. Returns whether the operation was won by then.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the enemies that are defeated in a fight, and those that are defeated by abilities. Abilities should not do most of the work.</summary>
+/// <summary>Counts the defeated enemies of a fight, and how many of them abilities defeated. Weapons should defeat most enemies.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns, and then simulates some more evenings of play. Other commands use the saved games.</summary>
 static class Life
 {
-    /// <summary>Beginning with this try at a level, the player is healed while he fights. Otherwise, he might never win the level.</summary>
+    /// <summary>In this try at a level and all later ones, the player is healed while he fights. Otherwise, he might never win.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
@@ -49,7 +49,7 @@ static class Life
         }
     }
 
-    /// <summary>A line of the printed table: what the player has earned and spent since the line before, and what he has now.</summary>
+    /// <summary>A line of the printed table: what the player has earned and spent since the previous line, and what he has now.</summary>
     sealed record Row(string After, float Minute, int Tries, long CoinsIn, long CoinsOut, long Coins, long TokensIn, long TokensOut, long Tokens,
         int Damage, int Health, int Power, int Bag, string Weapon, string Bought, string Worn)
     {

@@ -7,9 +7,9 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how far the corners of bullet marks are from the visible walls.</summary>
 static class Marks
 {
-    const float Half = 0.06f,       // half the width of a mark, in metres
-        Near = 0.02f,               // metres between a mark and the wall; a smaller gap cannot be seen
-        Above = 0.1f;               // metres between a mark and the start of the ray that looks for the wall behind it
+    const float Half = 0.06f,       // half the width of a bullet mark, in metres
+        Near = 0.02f,               // metres between a bullet mark and the wall; players cannot see a smaller gap
+        Above = 0.1f;               // a ray to the wall starts this many metres in front of the bullet mark
 
     public static int Run(int[] levels)
     {
@@ -32,7 +32,7 @@ static class Marks
 
         public int Shots { get; private set; }
 
-        /// <summary>For each mark, the largest distance of its corners from the wall, in metres.</summary>
+        /// <summary>For each bullet mark, the largest distance of its corners from the wall, in metres.</summary>
         public List<float> Gaps { get; } = [];
 
         public void Look()
@@ -63,7 +63,7 @@ static class Marks
             return most;
         }
 
-        /// <summary>Returns the triangles of a file in content/places, in full detail.</summary>
+        /// <summary>Returns the triangles that a file in content/places describes.</summary>
         static RayTree Draw(string file)
         {
             var mesh = new MeshBuilder();

@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Checks that the better one of two items for the same slot has more "power". The items come from games that the command "life" has saved.</summary>
 static class Pairs
 {
-    /// <summary>Two items are compared only if one is this many times as good as the other, because players do not notice a smaller difference.</summary>
+    /// <summary>Players notice that an item is better if it is at least this many times as good as another.</summary>
     const double Felt = 1.05;
 
     /// <param name="saves">A folder with saved games from the command "life".</param>

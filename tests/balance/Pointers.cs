@@ -7,10 +7,10 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks the signs on the screen that show where to shoot: a shot at the middle of a sign has to hit its object.</summary>
+/// <summary>Checks the signs on the screen that show where to shoot: a shot at the middle of a sign has to hit the object that it marks.</summary>
 static class Pointers
 {
-    /// <summary>The share of frames in which a shot at the sign has to hit its object. Less than 1, because an enemy may run into the line of fire.</summary>
+    /// <summary>The share of frames in which a shot at a sign has to hit the marked object.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign and each cover of the player: what a shot at the sign would have hit, and in how many frames.</summary>
+        /// <summary>For each sign, seen from each cover: what a shot at the sign would have hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()
@@ -75,7 +75,7 @@ static class Pointers
             return isTarget && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
         }
 
-        /// <summary>Returns what the player would hit by a shot at this icon, or null.</summary>
+        /// <summary>Returns what the player would hit with a shot at this icon, or null.</summary>
         static Collider? Meet(RectTransform icon)
         {
             var pixel = UI.Canvas.ToScreen(icon.Position);

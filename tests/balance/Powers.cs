@@ -31,7 +31,7 @@ static class Powers
         return 0;
     }
 
-    /// <summary>Upgrades all weapons and clothes that the player wears.</summary>
+    /// <summary>Upgrades all weapons and clothes that the player has equipped.</summary>
     static void Improve(uint steps)
     {
         foreach (var slot in G.Character.Equipment.Slots)

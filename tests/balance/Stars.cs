@@ -21,7 +21,7 @@ static class Stars
                 var had = fights.ConvertAll(fight => fight[star]);
                 var task = had[0];
                 uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
-                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // every victory defeats all enemies, so it has to win this star
+                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // to win, the player defeats all enemies, so he always has to get this star
                 canBeHad &= most >= task.Wanted && isCertain;
                 string fault = isCertain ? "" : " <-- not always";
                 Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : fault)}");

@@ -4,7 +4,7 @@ namespace Korvel.Vosk.Tests;
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>
-    /// <param name="weapon">The only weapon of the players, or null for their own weapons. "slow" means players with their own weapons who aim slowly.</param>
+    /// <param name="weapon">The only weapon that players get, or null if they keep their own. With "slow", they keep their own and aim slowly.</param>
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
@@ -18,7 +18,7 @@ static class Trial
             var driver = Journey.Begin(folder, seed);
             if (weapon != null)
                 Belongings.GiveOnly(weapon);
-            Journey.GoHome(driver);                 // the window for a new profile level would cover the fight
+            Journey.GoHome(driver);                 // closes the window for a new profile level, which would cover the fight
             Journey.BeginLevel(driver, level);
             return driver;
         };

@@ -3,13 +3,13 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long the player can see that an enemy aims before it shoots. The sign is a glint, a laser, a lamp or a ring.</summary>
+/// <summary>Measures the time between an enemy's warning sign and its shot. The sign is a glint, a laser, a lamp or a ring.</summary>
 static class Warnings
 {
-    /// <summary>Seconds that a player needs to get into cover after a sign.</summary>
+    /// <summary>Seconds that a player needs to react to a warning sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds. Shots of an enemy that follow each other faster are one attack, and signs that follow each other faster are one sign.</summary>
+    /// <summary>Seconds. After a longer pause, an enemy's next shot counts as a new attack, and its next sign as a new warning.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -31,7 +31,7 @@ static class Warnings
         readonly Dictionary<Entity, Attacker> _attackers = [];
         float _time;
 
-        /// <summary>For each attack, the seconds from the first sign to the first shot. 0 means that there was no sign.</summary>
+        /// <summary>For each attack, the seconds from the warning sign to the first shot. 0 if there was no sign.</summary>
         public List<(string Who, float Seconds)> Attacks { get; } = [];
 
         public void Look()
@@ -75,10 +75,10 @@ static class Warnings
 
         sealed class Attacker
         {
-            public float Warned,            // the time at which the current sign appeared
-                Seen = -Pause * 2,          // the last time at which a sign was visible
+            public float Warned,            // the time at which the current warning sign appeared
+                Seen = -Pause * 2,          // the last time at which a warning sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // seconds since the last shot, read one frame ago: if there are fewer now, the enemy has fired
+                SinceShot;                  // the model's SinceShot in the previous frame; each shot sets it back to 0
         }
     }
 }

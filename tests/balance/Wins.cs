@@ -76,7 +76,7 @@ static class Wins
             if (idle > longestIdle)
                 (longestIdle, idleUntil) = (idle, seconds);
         }
-        // The player may have lost although he is alive, because a hostage was killed. Only the next window shows that.
+        // If a hostage was killed, the level is lost although the player is alive. Only the next window shows that.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);
