@@ -56,7 +56,7 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(text, File.ReadAllText(file + ".unread1"));
         Assert.Equal(("b", id), (new Storage(_root).Preferences.GetString("a"), new Storage(_root).InstallationId));
 
-        // If the file with the id is damaged, the id is taken from the preferences.
+        // If the file "installation" is damaged, the game takes the installation id from the preferences.
         storage.KeepInstallationId();
         storage.Preferences.Flush();
         string idFile = Path.Combine(storage.DataFolder, "installation"), damaged = id.Replace(id[0], 'x') + " 1";
@@ -172,7 +172,7 @@ public sealed class StorageTests : IDisposable
                 Log.InfoSafe("info");
                 var first = Log.Sink;
                 Log.Sink = terminal;
-                using (new LogFile(storage))        // a second game cannot write to the file while the first one runs
+                using (new LogFile(storage))        // the log file is already in use, so errors go only to the terminal
                     Log.ErrorSafe("error");
                 Log.Sink = first;
                 Log.InfoSafe("more");

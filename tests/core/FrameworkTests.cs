@@ -299,12 +299,12 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, false, 450, 1000, 71.64f)]       // a narrow screen: the visible width is kept
+    [InlineData(0, false, 450, 1000, 71.64f)]       // a narrow screen shows the same width of the world as a 9:16 screen
     [InlineData(0.5f, false, 450, 1000, 65.82f)]
     [InlineData(2, true, 450, 1000, 60)]
-    [InlineData(0, false, 900, 900, 35.98f)]        // a square screen: the visible width is kept
+    [InlineData(0, false, 900, 900, 35.98f)]        // a square screen shows the same width of the world as a 9:16 screen
     [InlineData(1, false, 900, 900, 60)]
-    [InlineData(0, true, 1600, 900, 60)]            // a wide screen that shows more at the sides
+    [InlineData(0, true, 1600, 900, 60)]            // a wide screen shows more at the sides than a 9:16 screen
     public void The_field_of_view_is_corrected_for_the_shape_of_the_screen(float widthOrHeight, bool isWideOpen, float width, float height, float expected)
     {
         _host.ScreenSize = new(width, height);

@@ -90,7 +90,7 @@ public class ConfigsTests
                     table.SetI32(entry[i]);
                 else
                     table.SetU32((uint)entry[i]);
-            table.SetNil();     // an additional value, as a later version of the game might write it; the reader has to skip it
+            table.SetNil();     // later versions of the game may add values, which the reader has to skip
             table.PopStruct();
         }
         table.PopArray();

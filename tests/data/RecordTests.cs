@@ -112,7 +112,7 @@ public class RecordTests
             Assert.Equal([(5u, 2u), (7u, 9u)], read.upgrades.Select(upgrade => (upgrade.id, upgrade.level)));
         }
 
-        // A missing field stays 0, even if the next record in the list has it.
+        // A field that is missing in the first record is 0, even if the second record contains it.
         var parted = Read<DataUpgrades>([0x81, 0xA8, .. "upgrades"u8, 0x92, .. Stored(("id", 5)), .. Stored(("level", 9), ("id", 7))]);
         Assert.Equal([(5u, 0u), (7u, 9u)], parted.upgrades.Select(upgrade => (upgrade.id, upgrade.level)));
         var defaults = Read<DataLocation>([0x80]);

@@ -5,17 +5,17 @@ namespace Korvel.Desktop.Tests;
 public class ClicksTests
 {
     /// <summary>
-    /// In the first text, the operating system reports "down" and "up", raylib reports "DOWN" and "UP", and "|" ends a frame.
-    /// The second text is what the game gets in each of these frames.
+    /// The first text lists what the operating system ("down", "up") and raylib ("DOWN", "UP") report. "|" ends a frame.
+    /// The second text is what the game gets in each frame.
     /// </summary>
     [Theory]
     [InlineData("down DOWN | | up UP |", "down | | up")]
     [InlineData("down up | | |", "down | up | ")]                                // a click that is shorter than a frame
     [InlineData("down up down up | | | | |", "down | up | down | up | ")]
     [InlineData("down up down DOWN | | | up UP |", "down | up | down | up")]
-    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click after raylib
+    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click a frame after raylib
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
-    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame later
+    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame after the operating system
     [InlineData("down | | | up | | |", " | | | | | ")]                           // a click on the window's title bar, which raylib does not report
     [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // only raylib reports the clicks
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)

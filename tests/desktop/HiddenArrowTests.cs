@@ -2,7 +2,7 @@ namespace Korvel.Desktop.Tests;
 
 public class HiddenArrowTests
 {
-    /// <summary>Moves the mouse far beyond the left edge and back. The crosshair has to make the same movement.</summary>
+    /// <summary>Moves the player's hand far beyond the left edge of the window and back. The crosshair has to follow it.</summary>
     [Theory]
     [InlineData(true, 0, 12)]           // a mouse: at the window's edge, the game moves the mouse arrow back to the middle
     [InlineData(true, 0, 90)]           // a mouse that moves fast
@@ -29,7 +29,7 @@ public class HiddenArrowTests
                 return told = to;
             });
             Assert.InRange(Vector2.Distance(followed, hand), 0, (late + 1) * step);
-            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // where the game reports a click
+            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // PlaceOf gives the position of a click
         }
     }
 }

@@ -130,7 +130,7 @@ public sealed class WindowTests : IDisposable
             return new(image.Width, image.Height, pixels);
         }
 
-        /// <summary>Returns the share of matching pixels in an area. Its edges are fractions of the screen's size, from the upper left corner.</summary>
+        /// <summary>Returns the share of matching pixels in an area of the screen. Its edges are numbers from 0 (left, top) to 1 (right, bottom).</summary>
         public float Part(float left, float top, float right, float bottom, Func<Color, bool> matches)
         {
             int count = 0, found = 0;
