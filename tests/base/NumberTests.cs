@@ -80,7 +80,7 @@ public class NumberTests
     [Fact]
     public void Compressed_bytes_can_be_read_in_pieces_of_any_size()
     {
-        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 3 letters, 275 bytes that repeat them, and 300 exclamation marks
+        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 278 letters that repeat "abc", then 300 exclamation marks
         string expected = string.Concat(Enumerable.Repeat("abc", 100))[..(3 + 4 + 15 + 255 + 1)] + new string('!', 300);
         using var decoder = new Lz4DecoderStream();
         Assert.Throws<InvalidOperationException>(() => decoder.ReadByte());
@@ -94,7 +94,7 @@ public class NumberTests
             Assert.Equal(-1, decoder.ReadByte());
         }
         Assert.Equal(expected, Encoding.ASCII.GetString(Lz4DecoderStream.Unpack(new byte[] { 1, 0, 0, 0 }.Concat(block).ToArray())));
-        // A damaged block causes no error. The result is everything that can still be read from it.
+        // Unpack returns what it can read of a damaged block, without an error.
         Assert.Equal([0x61], Lz4DecoderStream.Unpack(Convert.FromHexString("000000003061")));
         foreach (string damaged in new[] { "0000000010610000", "0000000010610200" })
             Assert.Equal(5, Lz4DecoderStream.Unpack(Convert.FromHexString(damaged)).Length);

@@ -172,7 +172,7 @@ public sealed class StorageTests : IDisposable
                 Log.InfoSafe("info");
                 var first = Log.Sink;
                 Log.Sink = terminal;
-                using (new LogFile(storage))        // the log file is already in use, so errors go only to the terminal
+                using (new LogFile(storage))        // the log file is already in use, so this error goes only to the terminal
                     Log.ErrorSafe("error");
                 Log.Sink = first;
                 Log.InfoSafe("more");

@@ -1,9 +1,9 @@
 namespace Korvel.Content.Tests;
 
-/// <summary>Contains all kinds of mistakes in content. Each has to cause exactly one message, which begins with the line number.</summary>
+/// <summary>Tests the messages for all kinds of mistakes in the content. Each expected message begins with the line number.</summary>
 public class FaultTests
 {
-    /// <summary>Function bodies with one mistake each. They are placed in a function, so they begin in line 2.</summary>
+    /// <summary>Function bodies with one mistake each. Line 1 of each script is "func Main() {", so the body begins in line 2.</summary>
     static readonly (string Body, string Expected)[] Bodies =
     [
         ("var x = nothing", "2 there is no variable or function \"nothing\""),

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content.Tests;
 
-/// <summary>Tests the messages about levels in which a fight would not work. During the build, the same check runs over the levels of the game.</summary>
+/// <summary>Tests the messages about levels in which a fight would not work. The build runs the same check on the levels of the game.</summary>
 public class LevelLayoutTests
 {
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",

@@ -12,7 +12,7 @@ public partial class ManualTests
         while (!File.Exists(Path.Combine(folder, "Vosk.slnx")))
             folder = Path.GetDirectoryName(folder)!;
         string manual = File.ReadAllText(Path.Combine(folder, "docs", "quill.md"));
-        // Empty lines before each example keep its line numbers, so that an error names the line of the manual.
+        // Empty lines replace the text before each example, so that errors show the line numbers of the manual.
         var examples = Example().Matches(manual)
             .Select(match => ("docs/quill.md", new string('\n', manual[..match.Groups[1].Index].Count(letter => letter == '\n')) + match.Groups[1].Value))
             .ToList();

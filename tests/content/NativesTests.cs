@@ -61,7 +61,7 @@ public partial class NativesTests
             bool isMember = line.Groups["member"].Success;
             if (methods[(isMember ? owner : "") + line.Groups["name"].Value].FirstOrDefault() is not { } method)
                 continue;
-            bool getsObject = isMember && method.IsStatic && !line.Groups["static"].Success;     // C# gets the object as its first argument, which natives.txt does not list
+            bool getsObject = isMember && method.IsStatic && !line.Groups["static"].Success;     // the C# method gets the object as its first argument, which natives.txt does not list
             var types = method.GetParameters().Skip(getsObject ? 1 : 0).Select(parameter => parameter.ParameterType)
                 .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
             var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
@@ -98,7 +98,7 @@ public partial class NativesTests
         };
     }
 
-    /// <summary>Returns script code for a value of this type, or null if there is none.</summary>
+    /// <summary>Returns an example value of a type as script code, such as 7 for "int". Returns null for types without an example.</summary>
     static string? ValueFor(Types types, string type) => type switch
     {
         "int" => "7",
@@ -115,7 +115,7 @@ public partial class NativesTests
         _ => null,
     };
 
-    /// <summary>Generates a script from natives.txt that creates each component, sets and reads its fields, and removes it.</summary>
+    /// <summary>Generates a script that creates, changes and removes each component in natives.txt.</summary>
     [Fact]
     public void Every_component_can_be_used_from_scripts()
     {
@@ -186,7 +186,7 @@ public partial class NativesTests
         var fiber = vm.Start(address, default, entity.ToVal(vm));
         for (int i = 0; i < 200; i++)
             vm.Tick(fiber);
-        // Tests that run at the same time can disturb the measurement, so only the lowest of several results counts.
+        // Other tests that run at the same time can disturb the measurement, so only the lowest of five results counts.
         long least = long.MaxValue;
         for (int round = 0; round < 5; round++)
         {

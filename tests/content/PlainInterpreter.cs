@@ -29,7 +29,7 @@ sealed class PlainInterpreter
 
     sealed record Function(FunctionNode Node, Scope Scope);
 
-    /// <summary>The state of a call, or of one branch of a parallel block.</summary>
+    /// <summary>The state of a function call, or of one branch of a parallel block.</summary>
     sealed class Strand
     {
         public Exit Exit;
@@ -55,7 +55,7 @@ sealed class PlainInterpreter
 
     public object this[string variable] => _module[variable].Value;
 
-    /// <summary>Calls a function. Each step of the iterator is one tick. After the last one, the cell contains the result.</summary>
+    /// <summary>Calls a function. Each step of the iterator is one tick. After the last step, <paramref name="result"/> is set.</summary>
     public IEnumerable Call(string function, object[] arguments, Cell result) => Call((Function)_module[function].Value, arguments, result);
 
     static IEnumerable Call(Function function, object[] arguments, Cell result)
@@ -221,7 +221,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether a loop ends after this iteration, because of break or return. Resets break and continue, which concern only this loop.</summary>
+    /// <summary>Whether break or return ends the loop. Forgets break and continue, because they do not concern outer loops.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)

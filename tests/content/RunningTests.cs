@@ -46,7 +46,7 @@ public class RunningTests
         }
         """)), "m.F")));
 
-    /// <summary>Each branch of a paral block counts only its own nested calls, so nested blocks need a limit of their own.</summary>
+    /// <summary>Each branch of a parallel block counts only its own nested calls, so nested parallel blocks have a separate limit.</summary>
     [Fact]
     public void Branches_that_start_branches_without_end_cause_an_error()
     {
@@ -127,8 +127,8 @@ public class RunningTests
     }
 
     /// <summary>
-    /// Runs each program compiled and with a simple interpreter. Both have to write the same log, even if the program is stopped early.
-    /// Running a program twice must not leave more objects of the virtual machine in use than running it once.
+    /// Runs each program compiled, and again with a simple interpreter. Both runs have to write the same log, even if they are stopped early.
+    /// Running a program a second time must not leave more objects in use.
     /// </summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
@@ -151,7 +151,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Runs the programs of the test above. Here, they fail when they log 3, 8, 13 and so on.</summary>
+    /// <summary>Changes the random programs, so that they fail when they log 3, 8, 13 and so on.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

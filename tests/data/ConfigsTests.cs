@@ -90,7 +90,7 @@ public class ConfigsTests
                     table.SetI32(entry[i]);
                 else
                     table.SetU32((uint)entry[i]);
-            table.SetNil();     // later versions of the game may add values, which the reader has to skip
+            table.SetNil();     // the reader has to skip values that a later version of the game has added
             table.PopStruct();
         }
         table.PopArray();

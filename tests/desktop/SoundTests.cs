@@ -23,7 +23,7 @@ public sealed class SoundTests
                 Assert.Equal(clip.Length, samples.Length / 2f / Rate, 0.01f);
                 float loudness = Synthesizer.Loudness([.. samples.Select(sample => sample * SoundData.Headroom / short.MaxValue)]);
                 Assert.True(loudness > recipe.Volume * 0.9f, $"{name} is too quiet: its loudness is {loudness} instead of {recipe.Volume}");
-                // A looping sound continues with its first sample, any other sound with silence.
+                // At its end, a looping sound continues with its first sample, and any other sound with silence.
                 int after = recipe.IsLoop ? samples[0] : 0;
                 Assert.True(Math.Abs(samples[^2] - after) < 750, $"{name} clicks at its end");
             }
@@ -46,7 +46,7 @@ public sealed class SoundTests
 
     readonly Mixer _mixer = new();
 
-    /// <summary>Continues all sounds for the given time. Returns the last sample of each channel.</summary>
+    /// <summary>Lets all sounds play for the given time. Returns the last sample of each channel.</summary>
     (float Left, float Right) After(float seconds)
     {
         var buffer = new float[(int)(seconds * Rate) * 2];

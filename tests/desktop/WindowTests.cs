@@ -130,7 +130,7 @@ public sealed class WindowTests : IDisposable
             return new(image.Width, image.Height, pixels);
         }
 
-        /// <summary>Returns the share of matching pixels in an area of the screen. Its edges are numbers from 0 (left, top) to 1 (right, bottom).</summary>
+        /// <summary>Returns the share of matching pixels in an area. 0 is the left or top edge of the screen, 1 the right or bottom edge.</summary>
         public float Part(float left, float top, float right, float bottom, Func<Color, bool> matches)
         {
             int count = 0, found = 0;

@@ -187,7 +187,7 @@ public class CanvasTests
         Assert.Equal(["a", "ab", "ab<", "ab<c", "ab<c>"], changes);
         Assert.False(Keyboard.Current.WentDown('A'));
 
-        Touch(field.Label.PositionOf(1));                              // a tap between a and b moves the caret there
+        Touch(field.Label.PositionOf(1));                              // a tap between "a" and "b" moves the caret there
         Assert.Equal(field.Label.PositionOf(1).X, field.Caret!.Position.X, 0.01f);
         Write("\bx");
         Assert.Equal("xb<c>", field.Text);

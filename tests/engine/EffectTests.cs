@@ -2,7 +2,7 @@ namespace Korvel.Engine.Tests;
 
 public class EffectTests
 {
-    /// <summary>Objects from a pool are activated before they are moved. The effect must not begin at the old place.</summary>
+    /// <summary>An object from a pool is activated before it is moved. Its effect must not begin at the old position.</summary>
     [Fact]
     public void An_effect_begins_where_its_object_is_moved_in_the_same_frame()
     {

@@ -67,7 +67,7 @@ public class SceneTests
         EngineObject.Persist(kept);
         Take();
 
-        // The scene is destroyed in the next frame, together with objects that have left their parent in the meantime.
+        // Unload destroys all objects of the scene in the next frame, even one that has lost its parent.
         var unloading = Scenes.Unload(yard.Scene);
         var orphan = group.Transform.GetChild(1);
         orphan.SetParent(null);
@@ -147,7 +147,7 @@ public class SceneTests
         };
         for (int i = 0; i < 55; i++)
             host.Step(0.02f);
-        // Each entry ends with the number of its frame. A routine or task that waits continues in the next frame at the earliest.
+        // Each log entry ends with the number of the frame in which it was written.
         Assert.Equal(["outer 1", "task 1", "task 2", "null 2", "inner 4", "after inner 4", "second 54"], log);
         Assert.Empty(host.Errors);
 
@@ -227,7 +227,7 @@ public class SceneTests
         Assert.All(actors, actor => Assert.Equal(13, actor.Updates));
     }
 
-    /// <summary>Calls an action once, in its first update.</summary>
+    /// <summary>Runs an action once, in the next update.</summary>
     sealed class Starter : Component
     {
         public Action? Start;

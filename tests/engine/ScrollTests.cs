@@ -48,7 +48,7 @@ public class ScrollTests
             host.Step(0.02f);
         }
 
-        Drag(new(5, 0));                            // a tap, because fingers always move a little
+        Drag(new(5, 0));                            // such a short drag counts as a tap, because fingers always move a little
         Assert.Equal(1, clicks);
         Drag(new(0, 200));
         Assert.InRange(list.Offset, 150, 700);

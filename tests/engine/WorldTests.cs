@@ -37,7 +37,7 @@ public class WorldTests
         all[2].Remove<A>();
         Assert.Throws<EntityGoneException>(() => all[2].Get<A>());
 
-        all[0].Remove<A>();                         // this was its only component, so the entity is destroyed
+        all[0].Remove<A>();                         // the entity has lost its only component, so it is destroyed
         Assert.False(all[0].IsAlive);
         var empty = world.NewEntity();
         Assert.True(empty.IsAlive);
@@ -139,11 +139,11 @@ public class WorldTests
         }
         Assert.Equal(0.5f, crate.Position.Y, 0.05f);
         Assert.Equal(0.5f, loot.Position.Y, 0.05f);
-        Assert.InRange(highest, 1.5f, 2);                       // an impulse of 10 moves a mass of 2 at 5 m/s
+        Assert.InRange(highest, 1.5f, 2);                       // the impulse throws the body up by 1.3 m, from a height of 0.5 m
         Assert.True(Physics.Raycast(new(0, 5, 0), -Vector3.UnitY, out var hit));
         Assert.Same(crate.Object, hit.Collider!.Object);
 
-        crate.Position = new(0, 4, 3);                          // a body that is moved falls from its new place
+        crate.Position = new(0, 4, 3);                          // the crate falls from its new position
         host.Step(0.02f);
         Assert.Equal(4, crate.Position.Y, 0.05f);
         Assert.Empty(host.Errors);
@@ -173,7 +173,7 @@ public class WorldTests
         var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
         ground.Transform.Position = new(0, -0.5f, 0);
         ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
-        // Lists of the engine grow in some waves, so only the wave with the fewest allocations counts.
+        // Lists in the engine sometimes grow and allocate memory, so only the lowest of eight results counts.
         long least = long.MaxValue;
         for (int wave = 0; wave < 8; wave++)
         {

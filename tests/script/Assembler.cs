@@ -78,7 +78,7 @@ sealed class Assembler
 
     public Assembler Return(int values) => Op(Opcodes.ReturnVal, (values, 1));
 
-    /// <param name="omitted">One bit for each argument with a default: 1 if the call leaves it out.</param>
+    /// <param name="omitted">One bit for each argument with a default value: 1 if the call omits the argument.</param>
     public Assembler Call(string function, int arguments, int omitted = 0) =>
         Op(Opcodes.Call, (_labels[function], 3), (arguments | omitted << 6, 4));
 
@@ -88,7 +88,7 @@ sealed class Assembler
         return _constants.Count - 1;
     }
 
-    /// <summary>Returns a virtual machine that has loaded this module under the name "m".</summary>
+    /// <summary>Loads the bytecode into a new virtual machine, as the module "m".</summary>
     public VM Load()
     {
         foreach (var (at, label) in _jumps)

@@ -69,7 +69,7 @@ public class ModuleTests
         var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
         Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
         Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
-        // "Say" has the same index in both classes, but each class has its own version.
+        // Dog overrides the function "Say" of Animal, at the same index.
         foreach (var type in new[] { animal, dog })
             Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);
 
@@ -94,14 +94,14 @@ public class ModuleTests
                 }
                 catch (Exception failure)
                 {
-                    // A damaged length has to be noticed before memory is reserved for it.
+                    // A damaged length must not make the game reserve gigabytes of memory.
                     Assert.IsNotType<OutOfMemoryException>(failure);
                     refused++;
                 }
             }
         Assert.True(refused > good.Length);
 
-        // Lists and maps that declare four billion elements are refused at once.
+        // Lists and maps that declare four billion elements are refused.
         foreach (byte[] claim in (byte[][])[[0xDD, 0xFF, 0xFF, 0xFF, 0xFF], [0xDF, 0xFF, 0xFF, 0xFF, 0xFF]])
         {
             var reader = new marshall.MsgPackDataReader((byte[])[0x92, 1, .. claim]);
@@ -123,7 +123,7 @@ public class ModuleTests
     [Fact]
     public void Imported_modules_run_first_and_a_failed_load_leaves_no_module_behind()
     {
-        // Each module begins with a different invalid instruction, so the error message shows which module has run.
+        // Each module begins with a different invalid instruction, so the error message shows which of them ran first.
         var faults = new Dictionary<string, Opcodes> { ["a"] = Opcodes.GetVar, ["b"] = Opcodes.Call, ["c"] = Opcodes.Jump, ["d"] = Opcodes.Pop };
         var imports = new Dictionary<string, string[]> { ["a"] = ["b", "c"], ["b"] = ["d"], ["c"] = [], ["d"] = [] };
         var types = new Types();

@@ -3,7 +3,7 @@ namespace quill.Tests;
 /// <summary>Tests each kind of instruction with bytecode that is written by hand.</summary>
 public class VMTests
 {
-    /// <summary>Runs the function F twice and returns its results with their types. Fails if a run leaves objects of the virtual machine in use.</summary>
+    /// <summary>Runs the function F twice and returns its results with their types. Fails if a run does not release all its objects.</summary>
     static string Run(Assembler code, params ReadOnlySpan<Func<VM, Val>> arguments)
     {
         var vm = code.Load();
@@ -68,7 +68,7 @@ public class VMTests
             code.Set(0);
             Push(code, b);
             code.Set(1);
-            code.Int(40);                   // lies below the operands on the stack, and has to stay there
+            code.Int(40);                   // the operator must leave this number on the stack
             if (varA)
                 code.Get(0);
             else
