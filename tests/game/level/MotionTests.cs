@@ -11,7 +11,7 @@ public sealed class MotionTests : IDisposable
     readonly WindowStage _stage = new();
     readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(MakeSystems) });
 
-    /// <summary>Returns all systems that these tests need. Levels run only the systems from MakeLevelSystems.</summary>
+    /// <summary>Returns the systems of a level, and others that these tests need.</summary>
     static SystemList MakeSystems(EntityWorld world) => new SystemList(world)
         .Add(new ecs.CreateAimSystem())
         .Add(new ecs.JoystickInputSystem())
@@ -40,7 +40,7 @@ public sealed class MotionTests : IDisposable
         return thing;
     }
 
-    /// <summary>Returns the z coordinate after each half second, followed by a dot once the movement has ended.</summary>
+    /// <summary>Returns the z coordinates after 0.5, 1 and 1.5 seconds. A dot means that the movement has ended.</summary>
     string Track<T>(Entity thing) where T : struct
     {
         string track = "";
@@ -107,7 +107,7 @@ public sealed class MotionTests : IDisposable
     [Theory]
     [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // 0 degrees mean a full circle
     [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // the quarter of the circle that is straight ahead
-    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // a width makes the area a rectangle to the right
+    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // an area with a width is a rectangle, here to the right
     [InlineData(0, 0, EnumParty.PLAYER, "")]
     public void An_area_finds_units_of_its_own_party_moves_with_its_object_and_can_forget_a_unit(float sector, float width, EnumParty party, string expected)
     {

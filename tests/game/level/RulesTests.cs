@@ -77,7 +77,7 @@ public sealed class RulesTests : IDisposable
         Run("Watch", enemy.ToVal(G.VM));
         G.ECS!.Update();
         Frame(30, health: 70, heard: 0);
-        Frame(30, health: 40, heard: 1);     // after the first hit, the script waits again at once, so it does not miss the second
+        Frame(30, health: 40, heard: 1);     // this hit comes one frame after the first, and the script must not miss it
         Frame(0, health: 40, heard: 2);
         Frame(41, health: 0, heard: 2);
         Assert.False(enemy.Has<ecs.IsReachedTag>());
@@ -97,7 +97,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Theory]
-    [InlineData(10, 2.5f, 8)]       // halves are rounded to the even number: damage of 2.5 to 2, and 3.5 to 4
+    [InlineData(10, 2.5f, 8)]       // damage is rounded to the even number: 2.5 to 2, and 3.5 to 4
     [InlineData(10, 3.5f, 6)]
     [InlineData(5, 5.4f, 0)]
     [InlineData(5, 4.6f, 0)]

@@ -214,7 +214,7 @@ public sealed class UnitCreationTests : IDisposable
         crate.AddComponent<RigidBody>();
         crate.AddComponent<DamagingProp>();
         _stage.Run(1.2f);
-        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // the damage that the screen shows is never higher than the enemy's health was
+        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));
 
         var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
         flying.AddComponent<RaySensor>();

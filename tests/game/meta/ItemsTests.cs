@@ -229,7 +229,7 @@ public class ItemsTests
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // the inventory takes 210: it is full with 200, but then sells 10 to make room for 10 more
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 200 fill the inventory, which then sells 10 of them to make room for 10 more
     }
 
     [Fact]

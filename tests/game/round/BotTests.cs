@@ -62,9 +62,9 @@ public class BotTests
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    /// <summary>Levels with a boss have their own scripts. They, too, must not wait for a stage that the player never reaches.</summary>
+    /// <summary>The script of a level waits until the player reaches the next stage. If he falls before that, the wait has to end.</summary>
     [Theory]
-    [InlineData("yard_1")]          // has no boss
+    [InlineData("yard_1")]          // the levels below have a boss, and scripts of their own
     [InlineData("town_6")]
     [InlineData("snow_6")]
     [InlineData("river_5")]
@@ -90,7 +90,7 @@ public class BotTests
         Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
-    /// <summary>The fight against Havrik, the last boss, has several parts. A part may end just when the player is offered a second life.</summary>
+    /// <summary>A grenade that the player threw before he fell can still end a part of the fight against Havrik, the last boss.</summary>
     [Fact]
     public void A_player_who_falls_just_before_a_part_of_the_last_fight_ends_loses_the_level()
     {
@@ -102,7 +102,7 @@ public class BotTests
         driver.Until("the second part of the boss", 60, static () => GameDriver.Enemies.Exists(IsBoss));
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // like a grenade that the player threw before he fell
+        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
 
         // Whether the enemy is Havrik, and can lose health now.

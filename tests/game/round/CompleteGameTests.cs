@@ -121,7 +121,7 @@ public class CompleteGameTests
         Promote();
     }
 
-    /// <summary>Gives the player his next profile level now, so that the window about it does not interrupt the test after the first victory.</summary>
+    /// <summary>Gives the player the next profile level now. Otherwise a window would announce it after the first victory, and interrupt the test.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -187,7 +187,7 @@ public class CompleteGameTests
         }
     }
 
-    /// <summary>Checks that a hit shows its number in the same frame, and that a deadly head shot also shows HEADSHOT.</summary>
+    /// <summary>Checks that each hit shows its damage in the same frame, and a deadly head shot also the word HEADSHOT.</summary>
     static void HitEnemies(GameDriver driver)
     {
         var seen = new HashSet<string>();

@@ -284,7 +284,7 @@ public class FightTests
         static int Helmets() => G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 
-    /// <summary>If the level's script kept its variables, it would not give the rifle a second time.</summary>
+    /// <summary>A script gives the rifle only if its variable "rifle" is null. Leaving the level has to reset this variable.</summary>
     [Fact]
     public void The_duel_gives_the_sniper_rifle_again_after_the_level_was_left()
     {
@@ -327,7 +327,7 @@ public class FightTests
         }
     }
 
-    /// <summary>There is no offer of a second life here, because the player himself has not fallen.</summary>
+    /// <summary>The player must not be offered a second life, because he has not fallen himself.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
     [InlineData(true, "WinWindow")]              // the third hit on the hostage also beats the captor

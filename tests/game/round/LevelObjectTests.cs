@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // the test puts this enemy 5 m in front of the crane's load, which has to hit it, too
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // will stand 5 m in front of the falling load, and has to be hit, too
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -692,7 +692,7 @@ public class LevelObjectTests
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "stacker_level", fn = "stacker_level.Withdraw" }
             .Start(man.ToVal(G.VM), man.Get<ecs.CurrentCover>().Entity.ToVal(G.VM));
         driver.Wait(0.1f);
-        Assert.Equal("dead", GameDriver.State(man));        // Withdraw makes the boss's men run away, but a fallen man has to stay where he is
+        Assert.Equal("dead", GameDriver.State(man));        // a man who has fallen must not get up and run away
         boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("the boss has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 

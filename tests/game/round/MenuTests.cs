@@ -176,7 +176,7 @@ public class MenuTests
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
-        Assert.Equal(5, driver.FollowLesson());                                         // one tap opens the page, and two taps put on each of the two items
+        Assert.Equal(5, driver.FollowLesson());                                         // one tap opens the page, and each of the two items takes two taps
         Assert.False(GameDriver.Sees("TutorialWindow"));
         Assert.False(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 

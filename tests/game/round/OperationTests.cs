@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // If the game is closed between winning and leaving an operation, the next start gives the reward, and the start after that does not.
+        // The game was closed after the victory, before the player left the operation. Only the next start may give the reward.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {
@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>If no enemy falls, all covers are soon taken, and the next enemy has to wait for one. A defeat has to end this wait.</summary>
+    /// <summary>If no enemy falls, the next enemy soon has to wait for a free cover. The operation has to end even during this wait.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
@@ -157,7 +157,7 @@ public class OperationTests
     {
         using var driver = new GameDriver();
         driver.BeginOperation("DeadCalm");
-        int clip = 0, frames = 100;                 // frames since the last shot; at first a high number, because there was no shot
+        int clip = 0, frames = 100;                 // frames since the last shot; starts high, because there was no shot yet
         bool isFilled = false;
         driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
         {
@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;    // within five frames after a shot, because a reload takes longer
+            isFilled = now > clip && frames < 5;    // a reload would take more than five frames
             clip = now;
         });
     }

@@ -18,7 +18,7 @@ public class RandomTapTests
 
         static long Amount(EnumStock stock) => G.Character.Inventory.GetTotalAmount(stock);
 
-        /// <summary>Whether one tap may cause this change: an item was bought, sold or upgraded, but nothing appeared or vanished without a price.</summary>
+        /// <summary>Whether one tap can lead to <paramref name="next"/>. A tap may buy, sell or upgrade one thing, or change nothing.</summary>
         public bool CanBecome(Wealth next)
         {
             var (gone, come) = (Things.ToList(), next.Things.ToList());

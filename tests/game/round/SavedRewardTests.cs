@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>If the game is killed, rewards that a window has shown are neither lost nor given twice. Tests restart it from copies of its folder.</summary>
+/// <summary>If the game is killed, rewards that a window has shown are neither lost nor given twice. Tests restart the game from copied folders.</summary>
 public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
@@ -38,7 +38,7 @@ public class SavedRewardTests
         return copy;
     }
 
-    /// <summary>Starts a game from a folder and checks that the player has what is expected, before the menu can change it.</summary>
+    /// <summary>Starts the game from a folder and checks what the player has, before the menu can give him more.</summary>
     static void CheckNextStart(string folder, string expected, Action<GameDriver>? goOn = null)
     {
         using var driver = new GameDriver(folder);
@@ -297,7 +297,7 @@ public class SavedRewardTests
             level.SetCompleted(true);
             level.StarOne = level.StarTwo = level.StarThree = true;
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the player needs 50 more points of experience, which are in the loot
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot brings the last 50 points for the next profile level
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
             G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // these hours restore no energy, because it was full until now

@@ -151,7 +151,7 @@ public class ShownNumberTests
         }
     }
 
-    /// <summary>The values of each upgrade are a row of a table. Without its row, an upgrade would cost coins and change nothing.</summary>
+    /// <summary>Each upgrade needs its own row in level_stats. Without this row, the upgrade would cost coins and change nothing.</summary>
     [Fact]
     public void Each_upgrade_of_a_season_reward_improves_it()
     {
@@ -226,7 +226,7 @@ public class ShownNumberTests
         static float NumberInText(string term) => Numbers(Localization.Translate(term))[0];
     }
 
-    /// <summary>Compares random items for the same slot by damage per second or by health. In 95 of 100 pairs the better one must have more power.</summary>
+    /// <summary>Compares random items for the same slot. In 95 of 100 pairs, the item with more health or damage per second must have more power.</summary>
     [Fact]
     public void Better_equipment_has_more_power()
     {

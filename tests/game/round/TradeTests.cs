@@ -20,7 +20,7 @@ public class TradeTests
         foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
             trades.Add(($"the offer {offer.strid}", offer.price.amount, LootSpawn.Create(offer.offer).GetSellCost()));
 
-        // The player can spend energy on the loot of won levels without a fight, and sell that loot.
+        // The player can pay energy to get the loot of a won level without a fight, and then sell this loot.
         const int Rounds = 2000;
         var energy = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         double EnergyPrice(double amount) => energy.hard_price.amount * amount / energy.energy_for_hard_amount;
@@ -63,7 +63,7 @@ public class TradeTests
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
-            Character.EXP_CONFIG => 0,          // experience gives coins only until the player has the highest profile level
+            Character.EXP_CONFIG => 0,          // at the highest profile level, the player gets no coins for experience
             _ => item.GetSellCost(),
         };
     }

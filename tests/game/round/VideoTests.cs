@@ -96,7 +96,7 @@ public class VideoTests
             Assert.Equal(money + 40 * i, Money);
         }
         driver.Wait(30);
-        Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // after three videos the offer returns only once a minute
+        Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // after three videos, the player has to wait a minute for the next one
         driver.Press("MainWindow", "Menu/Campaign");
         driver.Play();
         Fall(driver);
