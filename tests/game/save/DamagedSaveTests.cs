@@ -90,7 +90,7 @@ public class DamagedSaveTests
         }, ended).WaitAsync(TimeSpan.FromMinutes(1), ended);
     }
 
-    /// <summary>The game keeps a second copy of its saved game. Every second time, the test damages both files.</summary>
+    /// <summary>The game keeps a copy of the saved game. The test damages one of the two files, or both.</summary>
     [Fact]
     public void One_damaged_file_loses_nothing_and_two_do_not_prevent_the_start()
     {

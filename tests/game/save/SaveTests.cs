@@ -130,7 +130,7 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
-    /// <summary>The folder may be on a disk that was unplugged. A game saved into a new folder would be lost as soon as the disk is back.</summary>
+    /// <summary>The folder may be missing because its disk was unplugged. Then the game must not create the folder again.</summary>
     [Fact]
     public void Saving_fails_while_the_folder_is_missing_or_another_game_uses_it()
     {
@@ -254,7 +254,7 @@ public class SaveTests
     [Fact]
     public void Every_saved_field_is_loaded_again()
     {
-        string[] passed = ["ext_id", "player", "buffs", "questsData", "quests", "completed_tasks", "inventory.id", "globalTime.lastEntryTime"];  // unused fields, and the time of saving
+        string[] passed = ["ext_id", "player", "buffs", "questsData", "quests", "completed_tasks", "inventory.id", "globalTime.lastEntryTime"];  // fields that are not compared: unused ones, and the time of saving
         var lost = new SortedSet<string>();
         for (int seed = 0; seed < 8; seed++)
         {

@@ -170,7 +170,7 @@ public sealed class MilestoneTests : IDisposable
             "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
     }
 
-    /// <summary>If the player declines, the game must not even log what he does, or save how long he has played.</summary>
+    /// <summary>If the player does not allow the game to collect data, it must neither log what he does nor save how long he has played.</summary>
     [Fact]
     public void Players_who_decline_are_not_counted()
     {

@@ -182,7 +182,7 @@ public sealed class NotificationTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(2, _phone.Asked);
 
-        // Without a notification service the player cannot be asked, so the question stays open.
+        // Without a notification service, the player cannot be asked for his permission. The game must not save that he was asked.
         Save.Tech.WasAskedNotificationPermission = false;
         OutsideServices.Current.Notifications = null;
         G.InitNotifications();

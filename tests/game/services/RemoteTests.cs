@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A settings service whose first fetches fail. Later, two settings (see AllValues) have the given number, and all others "0".</summary>
+    /// <summary>A service for remote settings. Its first fetches fail. Then it gives a number for two settings, and "0" for all others.</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
@@ -90,7 +90,7 @@ public class RemoteTests
     {
         using var stage = new WindowStage();
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
-        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // all settings are "0", which is not valid for the drawings of a finger
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // the service gives "0" for every setting, which is not valid for FingerRemoteSettings
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();
@@ -116,7 +116,7 @@ public class RemoteTests
         foreach (string key in G.RemoteConfigs.GetKeys())
             Assert.Equal(key == "MissionsDifficulty" ? "5" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
         Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
-        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // false, because the settings file names no graphics quality
+        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // false, because the file with remote settings does not contain the graphics quality
 
         // The file with the keys of services is secret, so errors about it must not repeat its values.
         errors.Clear();

@@ -15,7 +15,7 @@ public sealed class ArsenalTests : WindowTests
     {
         WindowStage.BeginCampaign();
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).GetLevel(WorldNavigator.Levels[0].id)!.IsCompleted = true;
-        UI.Show<InfoBubbleWindow>();                 // start-up opens this window, too
+        UI.Show<InfoBubbleWindow>();                 // as the game does when it starts
         UI.Show<StockCountersWindow>();
         _menu = UI.Show<MainWindow>();
         _stage.Run(1.5f);

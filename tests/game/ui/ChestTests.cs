@@ -33,7 +33,7 @@ public sealed class ChestTests : WindowTests
         _stage.Run(0.2f);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
-        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // a new chest, while the number on the old one still counts up
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the new chest appears while the number on the old one still counts up
         _stage.Run(1);
         Assert.Equal("1 / 12", TextOf(menu, chest + "/Count"));
     }

@@ -152,11 +152,12 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
 
-        var market = _menu.GetMarket()!;                // the values have to be those of the tapped burst rifle, not of the first weapon of its type
+        var market = _menu.GetMarket()!;
         uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
         _stage.Run(0.1f);
+        // These have to be the numbers of the tapped weapon, not of the first weapon of the same type.
         Assert.Equal(["10.6", "1.7", "2.2"],
             _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
@@ -228,6 +229,6 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // the player owns the shotgun, but another weapon is in its slot
         G.Character.Equipment.EquipFromInventory(Owned.GetAllItems().Find(static item => item.ProtoId == Shotgun), Owned);
-        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the player's only shotgun is worn, so the market offers another one
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the player now uses the shotgun, so the market offers a second one, but he has no coins
     }
 }

@@ -39,7 +39,7 @@ public sealed class MenuWindowTests : WindowTests
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;
         ShowMenu();
-        _stage.Run(2);            // until the menu does not move any more
+        _stage.Run(2);            // until the menu has stopped moving
         var town = WorldNavigator.Locations[1];
         var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
         Assert.Null(LocationPicture.Of(town));
@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color appears once. A level without colors shows the sign "None".</summary>
+    /// <summary>Each color appears once. A level without colors shows the label "None".</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {

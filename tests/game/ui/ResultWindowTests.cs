@@ -118,7 +118,7 @@ public sealed class ResultWindowTests : WindowTests
         window.Close();
     }
 
-    /// <summary>The amount on the button keeps changing. The player gets the amount that it showed when he touched it.</summary>
+    /// <summary>The amount on the button keeps changing. The player gets the amount that he saw when he touched the button.</summary>
     [Fact]
     public void The_video_after_a_victory_pays_the_amount_on_its_button()
     {
@@ -242,7 +242,7 @@ public sealed class ResultWindowTests : WindowTests
         window.Show();
         _stage.Run(0.1f);
         Assert.True(IsSeen(window, "Hint"));
-        _stage.Tap(window, "Revive");                   // this early tap was meant for the medkit, whose button was there before
+        _stage.Tap(window, "Revive");                   // the player meant this tap for the medkit, whose button was in the same place
         Assert.Empty(_stage.TakeEvents());
         _stage.Run(0.5f);
         Assert.True(_stage.Tap(window, "Revive"));
@@ -375,7 +375,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(menu, "Pages/Content/Level/Settings"));
         Assert.True(UI.IsShowed<SettingsWindow>());
 
-        // The lesson ends if its button is removed.
+        // The lesson ends if the button that it points at is removed.
         window.SetTarget(play, canUseBlockingScreen: true);
         menu.Close();
         _stage.Run(0.1f);

@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Shows the game's windows with the real content, but without start-up or a level. No scripts answer the events of the windows.</summary>
+/// <summary>Shows the game's windows with the real content, but starts no level. No scripts answer the events of the windows.</summary>
 public sealed class WindowStage : IDisposable
 {
     const float Frame = 0.02f;
