@@ -97,7 +97,7 @@ public sealed class RulesTests : IDisposable
     }
 
     [Theory]
-    [InlineData(10, 2.5f, 8)]       // damage is rounded to the even number: 2.5 to 2, and 3.5 to 4
+    [InlineData(10, 2.5f, 8)]       // halves are rounded to the even number: 2.5 to 2, and 3.5 to 4
     [InlineData(10, 3.5f, 6)]
     [InlineData(5, 5.4f, 0)]
     [InlineData(5, 4.6f, 0)]

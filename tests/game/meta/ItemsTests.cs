@@ -50,7 +50,7 @@ public class ItemsTests
         Assert.Equal((276, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
-        pistol.SetCraftLevel(40);       // the tables end at a lower level, so the values of their last rows are used
+        pistol.SetCraftLevel(40);       // the tables end at a lower upgrade level, so their last rows are used
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);

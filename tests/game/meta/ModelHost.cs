@@ -103,7 +103,7 @@ sealed class ModelHost : IDisposable
     static ConfPlayerScale Scale(uint level, uint energy, ulong experience) =>
         new() { level = level, energy_limit = energy, energy_recover = 6, exp_required = experience };
 
-    /// <summary>Loads the sections in the same order as the start of the game.</summary>
+    /// <summary>Loads the sections of a saved game in the same order as the real game.</summary>
     public static void Load(DataGame data)
     {
         G.LMemory.Load(data);

@@ -240,7 +240,7 @@ public class FightScreenTests
         charge = 100;
         driver.Until("the lesson", 30, static () => IsLessonShown("Teach/Breath"), KeepUnhurtWithCharge);
         driver.Until("a hand points at the button", 0.1f, Points, KeepUnhurtWithCharge);
-        driver.ComeOut();                           // this fades the buttons
+        driver.ComeOut();                           // the buttons fade while the player is out of cover
         driver.Until("the hand disappears with the buttons", 0.1f, static () => !Points(), KeepUnhurtWithCharge);
         driver.Hide();
         driver.Until("the hand is back", 0.5f, Points, KeepUnhurtWithCharge);

@@ -153,7 +153,7 @@ public class FightTests
         });
         driver.ComeOut();
         driver.Wait(0.4f);
-        driver.Hide();                              // the sniper rifle fires on release
+        driver.Hide();                              // lifts the finger, which fires the sniper rifle
         driver.Wait(0.15f);
         Assert.Equal((true, "fire"), (HasYellowSign(), GameDriver.State(GameDriver.Unit)));
         GameDriver.Heal();

@@ -107,7 +107,7 @@ public sealed class LevelWindowTests : WindowTests
         var window = UI.Show<PointAimWindow>();
         Pointer.Current.Press(middle);
         _stage.Run(0.1f);
-        window.Hide();                                  // as during the introduction of a boss
+        window.Hide();                                  // levels do this while a boss is introduced
         _stage.Run(0.1f);
         _stage.TakeEvents();
         window.Show();
