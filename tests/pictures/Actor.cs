@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Pictures;
 
-/// <summary>Makes a body show one pose or movement again and again, such as running, firing or being hit.</summary>
+/// <summary>Keeps a body in a pose, or repeats a movement, such as running, firing or being hit.</summary>
 public sealed class Actor : Component
 {
     FigureBody _body = null!;

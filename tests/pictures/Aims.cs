@@ -1,5 +1,5 @@
 // Checks that the player's own body does not hide enemies from the camera. From each of his covers, he aims at every enemy cover of the same
-// stage. The test fails if his body hides the head or the chest of an enemy there.
+// stage. The test fails if his body would hide the head or the chest of an enemy there.
 //
 //   tests/reel aims [LEVEL..]     tests these levels, or all of them
 //   pictures=yes                  saves an image of each test in aims-LEVEL.png
@@ -13,7 +13,7 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    const float Resting = 1,        // seconds after the last check in a stage. Then all enemies are killed, so that the next stage begins
+    const float Resting = 1,        // seconds from the last check in a stage until the test kills all enemies, so that the next stage begins
         Aiming = 0.8f;              // seconds for which the player aims before each check
 
     /// <summary>Obstacles less than this many metres in front of an enemy do not count. They are its own cover, which can break.</summary>

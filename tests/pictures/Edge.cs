@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Draws a bright outline around its object, like that of dangerous enemies.</summary>
+/// <summary>Gives an object the bright outline that dangerous enemies have.</summary>
 public sealed class Edge : Component
 {
     /// <summary>The color of the outline. The fourth value is its strength.</summary>

@@ -2,7 +2,7 @@
 // fails if less than half of his body is visible then, or neither his head nor his chest.
 //
 //   tests/reel falls [LEVEL..]    tests these levels, or all of them
-//   broken=yes                    breaks everything that can break before he falls
+//   broken=yes                    before each fall, breaks all objects that can break
 //   pictures=yes                  saves an image of each fall in falls-LEVEL.png
 //   size=640x360                  the size of the screen
 using Korvel.Autogen;

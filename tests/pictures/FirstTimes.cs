@@ -1,21 +1,21 @@
 // Plays levels with an empty cache, as after the installation, and lists all frames that took too long:
 //
-//   tests/reel firsts [LEVEL | OPERATION]..     these, or all levels and operations
+//   tests/reel firsts [LEVEL | OPERATION]..     plays these, or all levels and operations
 //
 //   over=33        lists frames that took more than this many milliseconds
 //   quality=3      from 0, the best, to 3              size=360x640
 //   every=2        draws only every second frame of a fight, which is faster
-//   cache=FOLDER   uses this cache and keeps it, to measure a second start
+//   cache=FOLDER   keeps the cache in this folder, so that the next run can use it
 //   seconds=180    stops longer fights after this time
 //   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
 //   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
 //   alone=yes      also measures how long the main thread waits, and lowers the resolution if drawing is slow, as the game does
 //
-// Usually only the work of the main thread is measured, so other programs do not change the result. With alone=yes they do, because the time for
-// which this thread waits for a processor counts, too. So choose processors that nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
+// With alone=yes, other programs can change the result, because the main thread may have to wait for a processor. So choose processors that
+// nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
 //
-// Methods are compiled when they are first called, which takes time, above all at the first kill. A published game contains them already
-// compiled. To measure this:
+// .NET compiles a method when it is first called, which makes some frames slow. The published game is compiled in advance, and does not have
+// this delay. To measure without the delay:
 //
 //   dotnet publish tests/pictures -c Release -r linux-x64 --self-contained -p:PublishReadyToRun=true -o FOLDER; FOLDER/Pictures reel firsts
 using System.Diagnostics;
@@ -37,8 +37,10 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     Moment _last;
     Long _sample;
 
-    /// <summary>The time and other resources that the calling thread has used so far. The first three values are milliseconds.</summary>
-    /// <param name="Garbage">How long garbage collection has stopped all threads.</param>
+    /// <summary>The time and other resources that the main thread has used so far.</summary>
+    /// <param name="Wall">Milliseconds on the clock.</param>
+    /// <param name="Work">Milliseconds in which the thread was working, not waiting.</param>
+    /// <param name="Garbage">Milliseconds for which garbage collection has stopped all threads.</param>
     /// <param name="Compiled">The number of methods that were compiled.</param>
     /// <param name="Pages">Pages of memory (4 KB each) that were used for the first time.</param>
     /// <param name="Locks">How often any thread had to wait for a lock.</param>
@@ -80,7 +82,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>Measurements that are too slow to be made in every frame.</summary>
     /// <param name="Shaders">The size of all compiled shaders in bytes. Only known without a graphics card.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
-    /// <param name="Taken">Milliseconds for which a virtual machine had to wait for a processor of the real machine. They are included in Others.</param>
+    /// <param name="Taken">Milliseconds for which this computer, if it is a virtual machine, had to wait for a real processor. Others includes them.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
         const int WholeProgram = 2, MillisecondsOfTick = 10;
@@ -136,11 +138,11 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         return 0;
     }
 
-    /// <summary>Plays a level up to three times, until it is won, because its later parts should be measured, too.</summary>
+    /// <summary>Plays a level, and repeats it after a defeat (at most twice), so that the whole level is measured.</summary>
     void Play(string name, int seed = 1)
     {
         bool isLevel = int.TryParse(name, out int level);
-        var screen = size * MathF.Max(1, 360 / size.X);         // the bot can only aim if the screen is at least 360 wide
+        var screen = size * MathF.Max(1, 360 / size.X);         // the bot can only aim if the screen is at least 360 pixels wide
         var reel = new Reel(level, seed, seconds, screen) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         _sight.Clear();

@@ -181,7 +181,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Whether a text had to shrink so much that it is hard to read. False for labels that set their own minimum size.</summary>
+    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. False for labels with a minimum size.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
@@ -272,7 +272,7 @@ sealed class GameWindows(Host host)
         Until("the defeat", 10, static () => UI.IsShowed<LoseWindow>());
     }
 
-    /// <summary>Uses one of two abilities. After that, there is not enough charge for the other.</summary>
+    /// <summary>Throws a grenade in a fight. After that, the player does not have enough charge for another ability.</summary>
     void UseAbility()
     {
         Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1", "@outfits/charm/tier_1", "@boosters/double", "@boosters/plate");
@@ -287,7 +287,7 @@ sealed class GameWindows(Host host)
         Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
     }
 
-    /// <summary>Plays until an enemy has taken the hostage. Other enemies are killed as soon as they are in position.</summary>
+    /// <summary>Plays until an enemy has taken a hostage. Kills all other enemies when they reach their covers.</summary>
     void MeetHostage()
     {
         Play(LevelList.NumberOf("town_4") - 1);
@@ -317,7 +317,7 @@ sealed class GameWindows(Host host)
         GameDriver.Strike(unit, by);
     }
 
-    /// <summary>Plays a level, and soon ends it: all enemies fall for a victory, or the player falls for a defeat.</summary>
+    /// <summary>Begins a level, and soon ends it by killing either all enemies (for a victory) or the player.</summary>
     void End(bool win, int? level = null)
     {
         Play(level);
@@ -357,8 +357,8 @@ sealed class GameWindows(Host host)
 
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
 
-    /// <summary>Unlocks a location, as if all levels before it were won.</summary>
-    /// <param name="further">The number of levels in this location that are won, too.</param>
+    /// <summary>Unlocks a location by marking all earlier levels as won.</summary>
+    /// <param name="further">The number of levels in the location itself that are marked, too.</param>
     static void Reach(int location, int further = 0)
     {
         foreach (var level in WorldNavigator.Levels.Take((int)WorldNavigator.Locations[location].start_level_index + further))

@@ -24,7 +24,7 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public GameRenderer Renderer => _renderer;
 
-    /// <summary>Opens an invisible window, which is necessary to draw. The window closes with the camera.</summary>
+    /// <summary>Opens an invisible window, because nothing can be drawn without a window. Dispose closes it.</summary>
     public static void OpenWindow()
     {
         if (Raylib.IsWindowReady())
@@ -84,7 +84,6 @@ public sealed unsafe class PictureCamera : IDisposable
         }
     }
 
-    /// <summary>Cuts a piece out of an image.</summary>
     /// <param name="piece">Left, top, width and height, as fractions of the image's size.</param>
     public static (byte[] Piece, int Width, int Height) Cut(byte[] picture, int width, int height, Vector4 piece)
     {

@@ -1,6 +1,6 @@
 // Draws images of scenes, places, windows and movements, and measures sounds:
 //
-//   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
+//   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]     quality 0 is the best
 //   tests/picture WINDOW [SECONDS..]                plays until the game can open this window, and draws it
 //   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on an upright, a narrow and a wide screen
 //   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
@@ -10,8 +10,8 @@
 //   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //
 // NAME is a scene of the game or of tests/pictures/content, a place in content/places, or the template of a window. It is drawn
-// after each of these SECONDS (or once, after 1 second), and the images are saved side by side in NAME.png. If a place has no camera, one is
-// added at from=x,y,z with look=DOWN,RIGHT in degrees, or at=OBJECT/CHILD.
+// after each of these SECONDS (or once, after 1 second), and the images are saved side by side in NAME.png. For a place
+// without a camera, from=x,y,z and look=DOWN,RIGHT (in degrees) say where the camera is, or at=OBJECT/CHILD puts it at an object.
 using System.Globalization;
 using Korvel.Pictures;
 

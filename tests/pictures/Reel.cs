@@ -4,12 +4,12 @@
 //   tests/reel LEVEL shot kill:3 12.5   also draws strips of the first shot, the third kill, and what happens after 12.5 seconds
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
 //   tests/reel LongWatch whole          does the same for the operation LongWatch
-//   tests/reel firsts                   lists frames that take too long after the installation; see FirstTimes.cs
+//   tests/reel firsts                   finds frames that are too slow in a newly installed game; see FirstTimes.cs
 //
 // LEVEL can also be a small scene in tests/pictures/content, such as thing-gate, with these options:
 //
 //   as=1           the number of the level that the scene replaces      script=level.Level   the script of the scene
-//   strength=1     the level of its enemies                             at=OBJECT/CHILD      an object at which the player shoots whenever he can
+//   strength=1     how strong the enemies are                           at=OBJECT/CHILD      an object at which the player shoots whenever he can
 //
 // Seconds are counted from the beginning of the loading screen.
 //
@@ -18,9 +18,10 @@
 //   size=360x640   size of an image; piece=.3,.2,.4,.4 cuts out a part (left, top, width, height)
 //   weapon=pistol  the player's only weapon
 //   falls=SECOND   the player falls at the first hit after this second
-//   hides=SECOND   the player stays in cover after this second
-//   stands=yes     the player cannot fall                              quality=0..3   to=FOLDER
-//   cost=yes       draws no strips, but prints how long the frames at the given seconds take at the lowest quality
+//   hides=SECOND   from this second on, the player stays in cover
+//   stands=yes     the player cannot fall                              quality=0       from 0, the best, to 3
+//   to=FOLDER      the folder for the strips
+//   cost=yes       draws no strips, but prints how long the frame at each given SECOND takes at the lowest quality
 //   triangles=yes  draws no strips, but prints how many triangles a frame has at the lowest quality
 using System.Globalization;
 using Korvel.Autogen;
@@ -42,13 +43,13 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whether the player gets new health whenever he has little, so that he does not fall.</summary>
     public bool Stands { get; init; }
 
-    /// <summary>The player's only weapon, such as "pistol". Empty for the usual ones.</summary>
+    /// <summary>The player's only weapon, such as "pistol". Empty to leave his weapons unchanged.</summary>
     public string Weapon { get; init; } = "";
 
-    /// <summary>The second after which the next hit makes the player fall.</summary>
+    /// <summary>Seconds after which the player has hardly any health, so that the next hit makes him fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
-    /// <summary>The second after which the player stays in cover.</summary>
+    /// <summary>Seconds after which the player stays in cover.</summary>
     public float Hides { get; init; } = float.MaxValue;
 
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
@@ -69,7 +70,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called for each frame, to measure how long it takes. Gets the function that runs the frame, and must call it.</summary>
+    /// <summary>Called for each frame with the function that runs it. Must call this function, and can measure how long that takes.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)

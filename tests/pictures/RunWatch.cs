@@ -17,13 +17,13 @@ sealed class RunWatch(float arriving)
     /// <summary>Whether the player has arrived, but the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>Seconds that the current run has taken so far, or that the last run took.</summary>
+    /// <summary>Duration of the current or last run in seconds.</summary>
     public float Lasted { get; private set; }
 
     /// <summary>Seconds since the last run.</summary>
     public float Rested { get; private set; } = float.PositiveInfinity;
 
-    /// <summary>Updates the values above. Must be called in each frame with the state of the player, such as "run".</summary>
+    /// <summary>Updates all properties from the player's state, such as "run". Must be called in each frame.</summary>
     public void Look(string state)
     {
         bool runs = state == "run";

@@ -1,9 +1,10 @@
 // Measures how the camera moves while the player runs from cover to cover. For each run, it prints:
 //
-//   turns      how far the camera turns between the first and the last frame, in degrees
-//   back       how far it turns to one side and back again: more than a few degrees are an unnecessary swing
-//   fastest    its highest speed, in degrees per second
-//   left       how far it still has to turn when the player can shoot again, and the seconds until it stands still
+//   turns        the angle between the first and the last direction of the camera, in degrees
+//   back         how many degrees it swings to one side and back again; at best 0
+//   fastest      its highest speed, in degrees per second
+//   left         how many degrees it still has to turn when the run ends
+//   still after  seconds from the end of the run until the camera stands still
 //
 //   tests/reel runs [LEVEL..]     tests these levels, or all of them. Enemies are soon killed, so that the player runs on
 //   back=15                       the test fails if "back" is more than this
@@ -19,9 +20,9 @@ namespace Korvel.Pictures;
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
     const float Arriving = 0.5f,    // seconds for which the camera is still measured after a run
-        Standing = 1.5f;            // seconds after a run. Then all enemies are killed, so that the player runs on
+        Standing = 1.5f;            // seconds from the end of a run until the test kills all enemies, so that the player runs on
 
-    /// <summary>The camera counts as standing still when it has to turn by less than this many degrees.</summary>
+    /// <summary>The camera counts as standing still if it is less than this many degrees from its final direction.</summary>
     const float Near = 3;
 
     readonly List<float> _turns = [];
@@ -89,7 +90,7 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
         _turns.Clear();
     }
 
-    /// <summary>Returns how many degrees the camera still has to turn, until it has its usual direction at the player's cover.</summary>
+    /// <summary>Returns the degrees between the camera's direction and its final direction at the player's cover.</summary>
     static float LeftToTurn(Entity unit, Transform camera)
     {
         if (!unit.TryGet(out ecs.CurrentCover current) || !current.Entity.TryGet(out ecs.CoverLink link) || link.CameraPoint is not { } seat)

@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Shows the image of another camera, like the scope of a rifle.</summary>
+/// <summary>Shows the image of a camera in an element of the interface, such as a rifle's scope.</summary>
 public sealed class Scope : Component
 {
     [Authored] public Camera Through = null!;

@@ -1,5 +1,5 @@
-// Finds out whether a point in the world is visible on the screen, or what covers it: the world, the player's body, or his weapon. To do so,
-// it draws each of them separately, and compares its distance from the camera with that of the point.
+// Finds out whether a point is visible on the screen, or hidden by the world, the player's body or his weapon. These three are drawn
+// separately. Each of them hides the point if it is in front of it.
 using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
@@ -31,7 +31,7 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Draws the current frame for the methods below. Must be called before them, while the game draws.</summary>
+    /// <summary>Draws the current frame, which Sees, IsBeside and IsBesideWeapon need. Must be called while the game draws.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {

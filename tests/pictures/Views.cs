@@ -2,13 +2,13 @@
 //
 //   runs       how many seconds each run from cover to cover takes. The player has to be visible all the time
 //   weapon     how often his weapon and its muzzle are visible while he fires
-//   hidden     how often his own body covers an enemy while he fires
-//   weapon on  how often his weapon covers the head or the chest of an enemy
+//   hidden     how often his own body hides an enemy's head while he fires
+//   weapon on  how often his weapon hides the head or the chest of an enemy while he fires
 //   covered    how often an enemy in position is behind the buttons of the abilities, or outside the screen
 //   helmet cut how often the left side of the player's helmet is not visible
 //
-// tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. seconds=60 ends each
-// fight sooner. The report names the seconds in which something was wrong. To see one of them, use tests/reel LEVEL SECOND stands=yes.
+// tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. With seconds=60,
+// each fight ends after 60 seconds. The report names the seconds in which something was wrong. To see one, use tests/reel LEVEL SECOND stands=yes.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>For each place at which an enemy was not visible: in how many frames, and in which second first.</summary>
+    /// <summary>In how many frames an enemy was not visible, for each reason and enemy cover. Second is the time of the first such frame.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
