@@ -19,7 +19,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
     const float Standing = 1.5f,    // seconds that the player spends at a cover before he falls
         Lying = 2;                  // seconds from his fall until the test checks whether he is visible
 
-    /// <summary>How hard the bullet pushes the body.</summary>
+    /// <summary>How hard a bullet pushes what it hits.</summary>
     const float Force = 3;
 
     static readonly string[] States = ["cover", "fire"];

@@ -358,7 +358,7 @@ sealed class GameWindows(Host host)
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
 
     /// <summary>Unlocks a location by marking all earlier levels as won.</summary>
-    /// <param name="further">The number of levels in the location itself that are marked, too.</param>
+    /// <param name="further">The number of levels to mark in this location, too.</param>
     static void Reach(int location, int further = 0)
     {
         foreach (var level in WorldNavigator.Levels.Take((int)WorldNavigator.Locations[location].start_level_index + further))

@@ -70,7 +70,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called for each frame with the function that runs it. Must call this function, and can measure how long that takes.</summary>
+    /// <summary>Measures frames: called for each frame with the function that runs it, and has to call that function.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)

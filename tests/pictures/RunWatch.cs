@@ -14,7 +14,7 @@ sealed class RunWatch(float arriving)
     /// <summary>True in the first frame after a run.</summary>
     public bool Ends { get; private set; }
 
-    /// <summary>Whether the player has arrived, but the camera may still move.</summary>
+    /// <summary>Whether the player has just reached a cover, and the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
     /// <summary>Duration of the current or last run in seconds.</summary>

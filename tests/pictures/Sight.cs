@@ -1,5 +1,5 @@
 // Finds out whether a point is visible on the screen, or hidden by the world, the player's body or his weapon. These three are drawn
-// separately. Each of them hides the point if it is in front of it.
+// separately, to find out which of them is in front of the point.
 using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
@@ -37,7 +37,7 @@ sealed unsafe class Sight : IDisposable
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // separate, because a mounted machine gun does not belong to the player's unit
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // searched separately, because a mounted machine gun does not belong to the player's unit
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {
