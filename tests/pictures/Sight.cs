@@ -37,7 +37,7 @@ sealed unsafe class Sight : IDisposable
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // because a mounted machine gun does not belong to the player's unit
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // a search in the player's unit alone would miss a mounted machine gun
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {
