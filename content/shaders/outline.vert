@@ -1,4 +1,4 @@
-// Draws a body a little thicker, as an outline that has the same width on the screen at every distance
+// Draws a thicker copy of a body. Only its edge stays visible, as an outline that is equally wide at every distance.
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;
 layout(location = 4) in vec4 material;
