@@ -28,7 +28,7 @@ static class Operations
     {
         using var driver = new GameDriver(folder, seed);
         driver.BeginOperation(card, opens);
-        var person = new HumanBot(driver, seed);
+        var person = new HumanBot(driver, seed) { IsSlow = true };
         float seconds = 0;
         for (; GameDriver.Sees("OperationWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
