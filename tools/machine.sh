@@ -1,4 +1,4 @@
-# Functions for ./play, ./test and the scripts in tests. They work in any folder, and need only the .NET SDK.
+# Functions for the shell scripts of this project, such as play and test.
 
 export DOTNET_NOLOGO=1 DOTNET_CLI_TELEMETRY_OPTOUT=1 TESTINGPLATFORM_TELEMETRY_OPTOUT=1
 

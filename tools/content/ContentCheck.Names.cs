@@ -1,4 +1,4 @@
-// Checks that everything exists that content files refer to by name: records, scripts, templates, texts, sounds and others.
+// Reports names in content files that lead nowhere, such as the name of a record, script, template, text or sound that does not exist.
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -22,7 +22,7 @@ public sealed partial class ContentCheck
     readonly Lazy<HashSet<string>> _families = new(static () =>
         [.. Files("templates/").Select(static file => file.Split('/')[1]), .. Localization.Current.Categories.Select(static term => term.Split('/')[0])]);
 
-    /// <summary>All string literals in the game's C# code. They name events, and objects that the code creates.</summary>
+    /// <summary>All string literals in the game's C# code. Some of them are names of events, or of objects that the code creates.</summary>
     readonly Lazy<HashSet<string>> _codeTexts = new(static () =>
         [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
 

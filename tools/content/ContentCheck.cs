@@ -15,7 +15,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Metres from the middle of a location's map to its edges, along X and along Z.</summary>
+    /// <summary>The menu shows a location as a small 3D map. Levels are at most this many metres from its middle, along X and along Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";

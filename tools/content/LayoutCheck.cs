@@ -1,6 +1,6 @@
 // Checks whether a level can be played with its props: all units stand on solid ground, can reach a cover, and have a free line of fire.
-// The names of objects say what they are, and in which stage: EnemyCover0A is a cover for enemies in stage 0. Objects with other names
-// are not checked, because scripts control them.
+// The names of objects say what they are, and in which stage: EnemyCover0A and EnemyCover0B are covers for enemies in stage 0. Objects
+// with other names are not checked, because scripts control them.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Engine;
@@ -23,7 +23,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Differences in height, in metres: the largest one on the same floor, and the smallest one for which enemies have to jump.</summary>
+    /// <summary>Differences in height, in metres. Objects on the same floor differ by less than SameFloor. Below HighestStep, enemies need no jump.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
     /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
@@ -103,7 +103,7 @@ public sealed partial class LayoutCheck
             Fault(spot, "is below the floor");
         else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
             Fault(spot, "is off the ground");
-        // Enemies can come out of a hut, so a spawner may be inside a wall.
+        // A spawner may be inside a prop, such as a hut from which enemies come.
         else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
             Fault(spot, $"is inside \"{wall.Object.Name}\"");
         else

@@ -2,7 +2,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>Reads fields of a YAML tree by name. Fields that are missing or have another form count as empty.</summary>
+/// <summary>Reads fields of a YAML tree by name. Text and List return an empty result if the field is missing or has another type.</summary>
 static class Nodes
 {
     public static YamlNode? Field(this YamlMappingNode node, string name) => node.Children.TryGetValue(name, out var value) ? value : null;
@@ -13,7 +13,6 @@ static class Nodes
     public static IEnumerable<YamlMappingNode> List(this YamlMappingNode node, string name) =>
         (node.Field(name) as YamlSequenceNode)?.OfType<YamlMappingNode>() ?? [];
 
-    /// <summary>Returns the fields of a component of a scene object, or null if the object does not have the component.</summary>
     public static YamlNode? Component(this YamlMappingNode sceneObject, string name) =>
         sceneObject.List("components").Select(component => component.Field(name)).FirstOrDefault(static fields => fields != null);
 }

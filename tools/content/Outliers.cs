@@ -28,7 +28,7 @@ sealed partial class Outliers(Problems problems)
     const float LimitIfSimilar = 4,     // replaces Direction.Limit if all numbers except the most unusual one are similar
         Similar = 3;                    // numbers are similar if none is this many times larger than usual
 
-    /// <summary>The fewest numbers that are compared with each other. FewestWithOne applies if one of them is 1, which often means "no effect".</summary>
+    /// <summary>Kinds with fewer numbers are not checked. A 1 often means "no effect" and does not count, so kinds with a 1 need one number more.</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
     /// <summary>A number is compared with two rows before it and two rows after it. At least three of these rows have to exist.</summary>
@@ -42,7 +42,7 @@ sealed partial class Outliers(Problems problems)
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>The numbers of each kind, in the order of the files. The key names the kind of record and the field.</summary>
+    /// <summary>All numbers that were found in the content, grouped by kind. Each group is in the order of the files.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
     /// <summary>Values that were read already. A value that another record copies is not counted again.</summary>
@@ -139,7 +139,7 @@ sealed partial class Outliers(Problems problems)
     }
 
     /// <summary>Collects the numbers in a line of a table and in the indented lines below it.</summary>
-    /// <param name="kind">Names the lines whose numbers are compared with each other, such as "poses hips" for the lines "hips" of all poses.</param>
+    /// <param name="kind">For the lines "hips" of all poses, this is "poses hips". Numbers of the same kind are compared with each other.</param>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);

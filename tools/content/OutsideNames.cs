@@ -6,11 +6,11 @@ namespace Korvel.Content;
 /// <param name="Kind">What has this name: a "script", "record", "window", "term" (a text), "sprite" (an icon) or another kind in ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>For the name of a script function: the types that the function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    /// <summary>If Kind is "script", the types that the script function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
     public string[] Calls { get; init; } = [];
 }
 
-/// <summary>Finds names in the strings of scripts. The parameter that gets a string says what it names: "clip" is for sounds, "term" for texts.</summary>
+/// <summary>Finds names of sounds, texts and other things in scripts. For example, a string for a parameter "clip" is the name of a sound.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
@@ -35,13 +35,13 @@ static class ScriptNames
         where kind.Length > 0 && text.Text.Length > 0
         select new OutsideName(kind, text.Text, text.File, text.Line);
 
-    /// <summary>Returns what a string names, such as "sound". Returns an empty string if it is probably no name.</summary>
+    /// <summary>Returns "sound" for the name of a sound, "record" for the name of a record, and so on. Empty if the string is probably no name.</summary>
     static string KindOf(Quill.NamedText text)
     {
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // If the parameter does not say what the string names, a slash means that it is a template, a text or an icon.
+        // If Kinds has no entry for the parameter, a string with a slash is the name of a template, a text or an icon.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 

@@ -8,7 +8,7 @@ public sealed partial class Problems
 {
     readonly List<Problem> _all = [];
 
-    /// <param name="File">Relative to the folder of the content, with "/".</param>
+    /// <param name="File">The path inside the content folder, such as "configs/tasks.yaml".</param>
     /// <param name="Line">Counted from 1, or 0 for the file as a whole.</param>
     /// <param name="Source">The text of the line, or empty.</param>
     /// <param name="IsMistake">False for a warning, with which the game can still be built.</param>

@@ -7,7 +7,7 @@
 //                                             set_NAME sets this field. If the object is a struct, set_NAME returns the new struct
 //   classes marked [ScriptType]               all public fields, properties and methods
 //   structs in the namespace "ecs"            NAME_Ensure, NAME_Del and NAME_Exists, and NAME_MEMBER for each public field and
-//                                             method; also NAME_Ref, if they are marked [Referable]
+//                                             method; also NAME_Ref, if the struct is marked [Referable]
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;

@@ -73,7 +73,7 @@ static class Copies
         });
     }
 
-    /// <summary>Warns if records of different classes give the same loot, such as a level and a chest.</summary>
+    /// <summary>Warns if records of different classes, such as a level and a chest, give the same loot.</summary>
     static void CheckLoot(DesignData data)
     {
         foreach (var givers in data.Entries.GroupBy(static entry => LootOf(entry.Record).Table).Where(static givers => givers.Key > 0))

@@ -1,6 +1,7 @@
-// Reads the design data in content/configs. Each file is one record or a list of records:
+// Reads the design data in content/configs. Each file is one record or a list of records. For example, the file weapons/pistol.yaml
+// is the record "@weapons/pistol":
 //
-//   class: ProtoWeapon                  content/configs/weapons/pistol.yaml is "@weapons/pistol"
+//   class: ProtoWeapon
 //   name: Weapons/Pistol
 //   script: weapon.Player               a script function
 //   equipment_slot: [WEAPON_1]
@@ -84,7 +85,6 @@ public sealed partial class DesignData
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
 
-    /// <summary>Returns all records of a class and its derived classes.</summary>
     internal IEnumerable<T> All<T>() => Entries.Select(static entry => entry.Record).OfType<T>();
 
     /// <summary>Calls a function for every record of a class and its derived classes.</summary>
@@ -162,7 +162,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Applies a YAML merge key, such as *pike: copies the fields of "pike", except id, name and those that the new record sets itself.</summary>
+    /// <summary>Copies the fields of another entry if a YAML merge key refers to it. Leaves out id, strid and fields that the node sets itself.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -477,7 +477,7 @@ public sealed partial class DesignData
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>Finds names of records, such as "strid: @abilities/breath", in files that are not valid YAML.</summary>
+    /// <summary>Finds names of records, such as "strid: @abilities/breath", in invalid YAML files, so that these records do not count as missing.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

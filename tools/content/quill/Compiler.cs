@@ -24,7 +24,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes functions with faults.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions: the first calls or mentions the second. Only calls of MakeTaskEvent include an argument: "MakeTaskEvent(HEALTH)".</summary>
+    /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent also appears with its argument: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of the functions in "from" can lead to a call of "function", directly or indirectly.</summary>
@@ -143,7 +143,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Scripts cannot use "start", because the game would never run the started function.</summary>
+    /// <summary>Finds a native function in any namespace. Scripts cannot use "start(f)", because the game would never run the function f.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -5,7 +5,6 @@ namespace Korvel.Content.Quill;
 /// <summary>Finds functions that call themselves in every run, directly or through others, and therefore never end.</summary>
 sealed partial class FunctionCompiler
 {
-    /// <summary>For each call in this function, the script function that is called.</summary>
     readonly Dictionary<CallExpression, FuncSymbolScript> _called = new(ReferenceEqualityComparer.Instance);
 
     /// <param name="functions">The functions of all modules, because a circle of calls can lead through several modules.</param>

@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // whether a function can wait is known only after the analysis
+            CheckLater(Test);       // the type is complete only after the analysis: it includes whether the function may take several frames
         else
             Test();
 
@@ -177,7 +177,7 @@ sealed partial class FunctionCompiler
         return null;
     }
 
-    /// <summary>Returns the end of a message about a member that the type does not have.</summary>
+    /// <summary>Returns advice for the message that a type does not have a member, for example a member with a similar name. May be empty.</summary>
     static string AdviceFor(IType type, string member)
     {
         if (type == Types.Any)

@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // Functions that the loop calls can change the variables in its condition, except local numbers, texts and bools.
+        // The loop may end if it calls a function that changes the condition. Such a function cannot change local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // With this extra jump behind the group, a "continue" in a branch ends the whole group. Without it, only the branch would end.
+            // A jump to the end of the group ends only one branch. This extra instruction lets "continue" jump farther, so that it ends the whole group.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);
