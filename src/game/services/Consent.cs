@@ -17,7 +17,7 @@ public sealed class ConsentService
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Runs an action as soon as the player has agreed, which may be at once. After a refusal the action never runs.</summary>
+    /// <summary>Runs an action if the player agrees to share data. If he has not answered yet, the action waits for his answer.</summary>
     public static void WhenGiven(Action action)
     {
         if (NeedShowConsent)

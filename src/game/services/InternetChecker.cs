@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Checks regularly whether there is an internet connection. Disabled in the game's scene, because the game works without internet.</summary>
+/// <summary>Checks regularly whether there is an internet connection. Switched off, because the game works without internet.</summary>
 public sealed class InternetChecker : Component
 {
     static readonly HttpClient Client = new() { Timeout = TimeSpan.FromSeconds(20) };

@@ -14,7 +14,7 @@ public static class SDK
         InitSocialSdk();
     }
 
-    /// <summary>Called after a pause. Does nothing yet, because no service needs it.</summary>
+    /// <summary>Called when the player returns to the minimized game. Does nothing yet, because no service has to connect again.</summary>
     public static void Reconnect() { }
 
     /// <summary>Reports to the social network that the player has opened the game. Connects to the network first, if necessary.</summary>

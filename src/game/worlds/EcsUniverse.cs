@@ -1,5 +1,4 @@
-// The entity worlds of the game, the menu and the level. Each has systems for every frame, for every physics step, and for the end of
-// a frame.
+// The three entity worlds: GAME, MENU and LEVEL. A world can have systems for every frame, for every physics step, and for the end of a frame.
 namespace Korvel.Vosk;
 
 /// <summary>Creates the systems of a world, and sets their fields marked [Injected].</summary>
@@ -53,7 +52,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If one of its own systems calls this, the remaining systems run first.</summary>
+    /// <summary>Destroys the world. If one of its own systems calls this, the world is destroyed after its last system has run.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -124,7 +123,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>Destroys a world. If a script of that world calls this, the world's remaining systems run first.</summary>
+    /// <summary>Destroys a world. If a script of that world calls this, the world is destroyed after its last system has run.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);

@@ -46,7 +46,7 @@ public static class PlayerNatives
 
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet loot_sheet) => LootHelper.GenerateAndAddLootToCharacter(loot_sheet);
 
-    /// <summary>Lets an item drop and fly to the player, but does not add it to his inventory.</summary>
+    /// <summary>Makes an item drop and fly to the player, but does not add it to his inventory.</summary>
     public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
     {
         if (item.Conf is not ProtoEntity proto)

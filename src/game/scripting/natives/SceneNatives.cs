@@ -20,7 +20,7 @@ public static class SceneNatives
 
     public static void Release(Transform tfm) => Assets.Release(tfm.Object);
 
-    /// <summary>Sets the layer of an object and its children. If the layer does not exist, it only logs an error.</summary>
+    /// <summary>Sets the layer of an object and its children. Logs an error if there is no such layer.</summary>
     public static void SetLayer(Transform obj, string layer)
     {
         int index = Layers.IndexOf(layer);
@@ -30,7 +30,7 @@ public static class SceneNatives
             obj.Object.SetLayer(index);
     }
 
-    /// <summary>Lets the particles of an effect start anywhere on a unit's body.</summary>
+    /// <summary>Makes the particles of an effect start anywhere on a unit's body.</summary>
     public static void SetParticleSkinnedMeshRender(Transform particle, UnitModelController unit_model) =>
         particle.GetComponent<ParticleSystem>()!.Body = unit_model.Renderer!.GetComponent<FigureBody>();
 

@@ -137,7 +137,7 @@ public static class ScriptNatives
         return entity.TryGet(out ecs.RunScript run) ? run : throw new InvalidOperationException($"{entity} has run no script");
     }
 
-    /// <summary>Copies the arguments, because the started function releases them.</summary>
+    /// <summary>Copies values that a script function will get as arguments, because the function releases its arguments.</summary>
     static Val[] Copy(ValList? args)
     {
         if (args == null || args.Count == 0)

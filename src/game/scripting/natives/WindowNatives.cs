@@ -93,7 +93,7 @@ public static class WindowNatives
 
     public static Coroutine WaitWhileLoseWindowIsOpen(VM vm) => CoroutinePool.New<ConditionWait>(vm).Until(static () => !UI.IsShowed<LoseWindow>());
 
-    /// <summary>Fades the screen. FadeWindow stays open afterwards, even if it is fully transparent.</summary>
+    /// <summary>Covers the screen gradually if "value" is 1, and uncovers it if "value" is 0. FadeWindow stays open in both cases.</summary>
     public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
 
     /// <summary>Creates a marker in TransformContainerWindow, but does not show that window.</summary>

@@ -45,7 +45,6 @@ public interface IAdsSDK
 
     event AdsFailDelegate? OnBannerLoadFailed;
 
-    /// <summary>Starts the service and calls back when it is ready.</summary>
     void Init(AdvertisingData data, Action? callback);
 
     void ShowBanner();

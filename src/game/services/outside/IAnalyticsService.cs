@@ -23,7 +23,7 @@ public sealed class AnalyticsLog(string service) : IAnalyticsService
 
 public static class AnalyticsExtensions
 {
-    /// <summary>Reports an event as soon as the player has agreed to share data, which may be at once. After a refusal it is never reported.</summary>
+    /// <summary>Reports an event if the player agrees to share data. If he has not answered yet, the event waits for his answer.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
         // A copy, because the caller may change its dictionary before the event is sent.

@@ -79,5 +79,5 @@ public interface IVideo
 public readonly record struct MediationError(int Code, string Description);
 
 /// <summary>An advertisement that was shown. Its revenue is in dollars.</summary>
-/// <param name="InstanceName">The format: "rewarded video", "fullscreen", or any other text for a banner.</param>
+/// <param name="InstanceName">The kind of advertisement: "rewarded video", "fullscreen", or any other text for a banner.</param>
 public sealed record Impression(string AdUnit, string AdNetwork, string InstanceName, double? Revenue);

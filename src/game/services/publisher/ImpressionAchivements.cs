@@ -111,7 +111,7 @@ public sealed class ImpressionAchivements : Component
     /// <summary>Reports a milestone of revenue per 1,000 advertisements, if it is reached.</summary>
     public void HandleTotalEcpmAchivement(float totalECPM, ImpressionAchivement achivement)
     {
-        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN if only banners were shown so far
+        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN is 0 / 0: only banners were shown so far, and they do not count
             return;
         Tell(achivement, totalECPM, "eCPM", $"> {achivement.ValueString}$", $"ecpm_{achivement.ValueString}_usd");
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: eCPM > {achivement.ValueString}$");

@@ -65,7 +65,7 @@ public sealed class PlaytimeAchivements : Component
 
     protected override void OnApplicationQuit() => Store();
 
-    /// <summary>Adds the playing time since the last call to the saved total, and reports each minute that is now complete.</summary>
+    /// <summary>Updates the saved playing time, and reports each minute that is now complete.</summary>
     void Store()
     {
         int seconds = (int)_gathered, before = playTime;

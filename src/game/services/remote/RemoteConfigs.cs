@@ -83,7 +83,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider has to be created first: it updates the values that listeners of OnFetchComplete read.
+        // The provider is created first, so that it updates the values before the function below reports that they are ready.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {

@@ -1,4 +1,4 @@
-// Components for objects in scenes and templates. Each one adds a component to the object's entity.
+// Scenes and templates use these classes to add data to the entities of their objects. For example, CoverAuthoringComponent adds a Cover.
 using Korvel.Vosk.EntityConversion;
 
 namespace ecs
@@ -175,7 +175,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Clothes that a unit wears from the start. Only for templates of units, because clothes need a body.</summary>
+    /// <summary>Clothes that a unit wears as soon as it is created.</summary>
     public sealed class DressesAC : EntityAuthoringComponent<ecs.Dresses>
     {
         [Authored, SheafConfig(typeof(ProtoUnitEquipment))] List<string> _dresses = [];
@@ -233,7 +233,7 @@ namespace Korvel.Vosk
 
     public sealed class ViewLimitsAC : EntityAuthoringComponent<ecs.ViewLimits>
     {
-        /// <summary>Smallest (x) and largest (y) angle of the camera, in degrees.</summary>
+        /// <summary>Limits for the angle of the camera, in degrees: first the smallest angle, then the largest.</summary>
         [Authored] Vector2 _maxHorizontalAngle, _maxVerticalAngle;
 
         public override void Process(Entity entity)
@@ -255,7 +255,6 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Runs the script of an object that can be shot.</summary>
     public class ShootableScriptAC : EntityAuthoringComponent<ecs.Shootable>
     {
         [Authored, SheafConfig(typeof(ConfShootable))] string _config = "";
@@ -277,7 +276,6 @@ namespace Korvel.Vosk
         [Authored] bool _doubleHP, _isImmortal;
         [Authored] Collider[] _cols = [];
 
-        /// <summary>Whether the object has colliders and health. A cover always has health.</summary>
         public bool CanBreak => _cols.Length > 0 && HasHealth;
 
         bool HasHealth => _health > 0 || GetComponent<ecs.CoverAuthoringComponent>() != null;
