@@ -94,7 +94,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
         ThrowWeapon();
     }
 
-    /// <summary>Lets the character toss its new weapon up and catch it.</summary>
+    /// <summary>Makes the character toss its new weapon up and catch it.</summary>
     void ThrowWeapon()
     {
         if (!_activeEquipedWeapon.IsAlive())

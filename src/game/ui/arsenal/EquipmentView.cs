@@ -11,7 +11,7 @@ public sealed class SlotData
     Tween? _shaking;
     Vector3 _size;
 
-    /// <summary>Lets the slot pulse while the player can choose it for a new weapon.</summary>
+    /// <summary>Makes the slot pulse while the player can choose it for a new weapon.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))

@@ -15,7 +15,7 @@ public sealed class ChestOpenAnimationEvents : Component
         Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
     }
 
-    /// <summary>Lets the empty chest shrink and disappear, to make room for the items.</summary>
+    /// <summary>Shrinks the empty chest until it disappears, to make room for the items.</summary>
     public void ChestDisappear()
     {
         Tweens.KillAll(this);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the cells of a list appear one after another when their page opens. The player can tap every cell from the start.</summary>
+/// <summary>Makes the cells of a list appear one after another when their page opens. The player can tap every cell from the start.</summary>
 public sealed class Cascade : Component
 {
     const float SecondsApart = 0.025f, Rise = 12, Seconds = 0.12f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows one label for each color that a level has, or a neutral label if it has none.</summary>
+/// <summary>Shows a label for each color that enemies have in a level, or a neutral label if they have no colors.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True if the finger was lifted outside the button. This does not count as a tap, so the arrow starts to move again.</summary>
+    /// <summary>True if a finger has stopped the mini game's arrow, but was lifted outside the button. The arrow then continues to move.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;

@@ -1,4 +1,4 @@
-// Parts of reward windows: a button that offers a larger reward for a video, and a button that skips the video. The skip button appears a few seconds later.
+// Parts of reward windows: a button to watch a video for a larger reward, and a button to skip the video. The skip button appears a few seconds later.
 namespace Korvel.Vosk.Core;
 
 public enum EnumRewardResult

@@ -15,7 +15,7 @@ public sealed class TextWithLinks : Component, IPointerTarget
     }
 }
 
-/// <summary>A link inside a text. It replaces the placeholder with the name <see cref="Param"/>.</summary>
+/// <summary>A link that replaces a placeholder in a text. <see cref="Param"/> is the name of the placeholder.</summary>
 [AuthoredRecord]
 public sealed class TextLink
 {

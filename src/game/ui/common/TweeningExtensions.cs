@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public static class TweeningExtensions
 {
-    /// <summary>Lets a text count from one whole number to another.</summary>
+    /// <summary>Makes a text count from one whole number to another.</summary>
     public static Tween DoTMPCounter(this Label text, int startValue, int endValue, float duration, string postfix)
     {
         Write(startValue);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Formats numbers and texts for windows. Colors are given by their names in content/colors.txt.</summary>
+/// <summary>Formats numbers and texts for windows.</summary>
 public static class UiText
 {
     /// <summary>Formats a number with spaces between the thousands, such as 12 480.</summary>
@@ -27,6 +27,7 @@ public static class UiText
     /// <summary>Formats a range, or a single number if both ends are the same.</summary>
     public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
 
+    /// <summary>Colors a text. "color" is a name from content/colors.txt, such as "quiet".</summary>
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
     /// <summary>Formats a value with its name before it, such as "Damage  120". The name is less bright than the value.</summary>

@@ -215,7 +215,7 @@ public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>Seconds to wait for a head shot banner, which can appear shortly after a stage has begun.</summary>
+    /// <summary>Seconds before this banner appears. If a head shot banner opens during this time, it is shown first.</summary>
     const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;

@@ -64,7 +64,7 @@ public class KillFeedView : Component
 
     public void SetText(string text) => _title.Text = text;
 
-    /// <summary>Lets the message fade out. Then its view returns to the pool.</summary>
+    /// <summary>Fades the message out. Then its view returns to the pool.</summary>
     public void Close()
     {
         if (IsClosing)

@@ -25,7 +25,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
         _pausePanel.OnClickGoMain += OnClickGoMainButton;
     }
 
-    /// <summary>Ends the pause if the panel is still open. Otherwise the game would stay frozen.</summary>
+    /// <summary>Closes the panel, because the game is frozen as long as the panel is open.</summary>
     protected override void OnHidden()
     {
         if (_pausePanel.IsOpen)

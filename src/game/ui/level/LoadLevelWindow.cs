@@ -67,7 +67,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>Shows the image of a scene. An image that is not drawn yet fades in later.</summary>
+    /// <summary>Shows the image of a scene. If the game still has to draw the image, the image fades in later.</summary>
     void ShowPicture(string scene)
     {
         _picture.Source = null;

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Draws the image of a location or an operation for its loading screen.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>Seconds without a fight or a loading screen before an image is drawn in advance.</summary>
+    /// <summary>Seconds that the game waits after a fight or a loading screen before it draws an image in advance.</summary>
     const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
@@ -24,10 +24,10 @@ public sealed class LocationPicture : Component
 
     public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
-    /// <summary>The image for the loading screen that appeared last, or null if this image is not drawn yet.</summary>
+    /// <summary>The image for the loading screen that appeared last, or null if the game has not drawn this image yet.</summary>
     public static RenderTexture? OfLatestLoading => Of(Host.Current.Store<Album>().Awaited);
 
-    /// <summary>Returns the image of a scene, or null if it is not drawn yet.</summary>
+    /// <summary>Returns the image of a scene, or null if the game has not drawn this image yet.</summary>
     public static RenderTexture? Of(string scene) => IsFirst(scene) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(scene);
 
     public static void Prepare(ConfLocation location) => Prepare(SceneOf(location));

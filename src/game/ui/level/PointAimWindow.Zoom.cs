@@ -3,16 +3,16 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary><see cref="FindWayBesideSight"/> multiplies the length of a move up by this factor, so that it prefers other directions.</summary>
+    /// <summary><see cref="FindWayBesideSight"/> treats upward moves as longer by this factor, so that it prefers other directions.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope in canvas units if <see cref="SetZoomSize"/> gets 1.</summary>
     const float ZoomSide = 300;
 
-    /// <summary>The black tube around the scope is at least this thick, in canvas units.</summary>
+    /// <summary>Thickness of the black ring around the scope, in canvas units.</summary>
     const float TubeWall = 110;
 
-    /// <summary>The outer radius of the black tube is at least this share of the scope's width.</summary>
+    /// <summary>Outer radius of a second black ring, as a share of the scope's width. This ring covers the corners of the scope's square image.</summary>
     const float TubePart = 0.7115f;
 
     /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>
@@ -69,7 +69,7 @@ public sealed partial class PointAimWindow
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches off the scope's camera and black tube until the window appears again.</summary>
+    /// <summary>Switches off the scope's camera, and stops darkening the world around the scope, until the window appears again.</summary>
     void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)

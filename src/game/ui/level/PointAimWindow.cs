@@ -176,7 +176,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         if (_canvas != UI.Canvas.Size)
         {
             _canvas = UI.Canvas.Size;
-            HoldAim();                              // the canvas has a new size, so the target is at another point of it
+            HoldAim();                              // keeps the crosshair on its target, which has moved on the screen
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
@@ -251,7 +251,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _prevMousePos = finger;
     }
 
-    /// <summary>Height of the canvas as a share of <see cref="TallHeight"/>, at most 1.</summary>
     static float HeightFactor => MathF.Min(1, UI.Canvas.Size.Y / TallHeight);
 
     /// <summary>Moves a point out of the margins, which the crosshair must not enter.</summary>

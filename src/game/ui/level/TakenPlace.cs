@@ -23,7 +23,7 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary><see cref="FindWayOut"/> multiplies the length of a move up or down by this factor, so that it prefers moves to the side.</summary>
+    /// <summary><see cref="FindWayOut"/> treats moves up and down as longer by these factors, so that it prefers moves to the side.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
@@ -80,7 +80,7 @@ public sealed class TakenPlace : Component
         if (IsFree(default))
             return default;
 
-        // The shortest move always ends beside a reserved place or the edge of the screen, so only such moves are tried.
+        // The nearest free place always touches a reserved place or the edge of the screen, so the element tries only such places.
         var edge = UI.Canvas.Size / 2 - new Vector2(Margin);
         List<float> aside = [0, -edge.X - area.X, edge.X - area.Right], up = [0, -edge.Y - area.Y, edge.Y - area.Top];
         foreach (var other in taken)

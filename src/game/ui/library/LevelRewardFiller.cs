@@ -24,7 +24,7 @@ public sealed class LevelRewardFiller : Component
     public void SetProgressText(float progress) =>
         _itemNameText.Text = string.Create(CultureInfo.InvariantCulture, $"{LocalizationHelper.GetTranslationOrTerm("NewItem")} {progress * 100:F0}%");
 
-    /// <param name="possibleAdditionalProgress">The progress that the player would reach with a video, or 0 if there is no video.</param>
+    /// <param name="possibleAdditionalProgress">Despite its name, the total progress after watching a video, or 0 if there is no video.</param>
     /// <param name="fillingTime">Seconds in which the bar fills, or 0 for the usual time.</param>
     public void FillTo(float mainProgressResult, float possibleAdditionalProgress, bool hidePossibleProgress, float fillingTime)
     {

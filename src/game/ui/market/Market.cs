@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and its equipment slot holds this item or another one.</summary>
+    /// <summary>The player owns the item, and its equipment slot is not empty.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -150,7 +150,7 @@ public static class ConfMarketExtensions
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 
-    /// <summary>Nothing calls this method. <see cref="MarketUpgradeSectionView.CanBuy"/> checks whether the player can buy a market upgrade.</summary>
+    /// <summary>Not in use. To check whether the player can buy a market upgrade, call <see cref="MarketUpgradeSectionView.CanBuy"/>.</summary>
     public static bool CanUpgradeItem(this ConfGameUpgrades upgrades) => false;
 
     static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>

@@ -61,7 +61,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
         });
     }
 
-    /// <summary>Lets the close button pulse when the player sees this window for the first time.</summary>
+    /// <summary>Makes the close button pulse when the player sees this window for the first time.</summary>
     protected override void OnShowed()
     {
         _hint?.Kill();

@@ -14,7 +14,6 @@ public sealed class MainWindow : ParameterlessWindow
 
     public override int ZOrder => -2;
 
-    /// <summary>Whether another window or the loading screen covers the menu.</summary>
     [NotForScripts]
     public bool IsCovered => G.MainLoaderIsVisible || UI.GetCovers(this).Any();
 
@@ -35,7 +34,6 @@ public sealed class MainWindow : ParameterlessWindow
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
 
-    /// <summary>Returns the page of this type, or null.</summary>
     [NotForScripts]
     public T? GetScreen<T>() where T : MainWindowBaseScreen =>
         _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);

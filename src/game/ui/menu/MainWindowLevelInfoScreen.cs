@@ -28,7 +28,7 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
     protected override void UpdateLocalization() => _levelInfoSection.Init();
 }
 
-/// <summary>The map of the campaign, which is a part of <see cref="MainWindowLevelInfoScreen"/>.</summary>
+/// <summary>The part of <see cref="MainWindowLevelInfoScreen"/> that shows the map of the campaign.</summary>
 public sealed class MainWindowMapScreen : MainWindowBaseScreen
 {
     [Authored] MapSection _map = null!;

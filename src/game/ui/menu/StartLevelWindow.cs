@@ -1,4 +1,4 @@
 namespace Korvel.Vosk;
 
-/// <summary>An empty window as large as the screen. The game does not open it.</summary>
+/// <summary>An empty window as large as the screen. Only tests open it.</summary>
 public sealed class StartLevelWindow : ParameterlessWindow;

@@ -45,7 +45,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
             _tokenCounter.UpdateFromSave(true);
     }
 
-    /// <summary>Lets coins fly to their counter. The routine ends when most of them have arrived.</summary>
+    /// <summary>Makes coins fly to their counter. The routine ends when most of them have arrived.</summary>
     [NotForScripts]
     public Routine FlyCoins() =>
         Fly(MostIcons, G.Configs.Get<ProtoStock>("@stocks/money"), _soulsCounter, () => SyncCounter(_soulsCounter, false));
@@ -55,7 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    /// <summary>Lets icons of any currency fly to the coin counter. Then updates all counters without an animation.</summary>
+    /// <summary>Makes icons of a currency fly to the coin counter, even if they are not coins. Then updates all counters without an animation.</summary>
     public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()

@@ -87,7 +87,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
 
-    /// <summary>Removes all pointing fingers. Otherwise the next lesson would show them again.</summary>
+    /// <summary>Removes all pointing fingers, so that the next lesson does not show them again.</summary>
     protected override void OnHidden()
     {
         foreach (var target in _targetFingers.Keys.ToArray())

@@ -80,7 +80,7 @@ public sealed class LevelStockRewardsSection : Component
 
     public void SetActive(bool isActive) => Transform.GetChild(0).Object.SetActive(isActive);
 
-    /// <summary>Lets coins fly to their counter, which shows the new amount only when they have arrived.</summary>
+    /// <summary>Makes coins fly to their counter, which shows the new amount only when they have arrived.</summary>
     public IEnumerator ShowMoneyEffect()
     {
         var counters = UI.GetOrCreate<StockCountersWindow>();
@@ -117,7 +117,7 @@ public sealed class LevelStockRewardsSection : Component
 /// <summary>A row of arrows that move from left to right, over the button that triples the coins.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity of an arrow at each position, from 0 at the left end of the row to 1 at the right end.</summary>
+    /// <summary>Opacity of an arrow at each position in the row. Position 0 is the left end, and position 1 is the right end.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
     /// <summary>Position of an arrow over time. Position and time go from 0 to 1 while the arrow crosses the row.</summary>

@@ -8,7 +8,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed partial class WinWindow : ParameterlessWindow
 {
-    /// <summary>Seconds without another window on top before the exit buttons appear.</summary>
+    /// <summary>Seconds that this window has to be on top before its exit buttons appear.</summary>
     const float UncoveredSeconds = 0.4f;
 
     /// <summary>Music that starts together with the fanfare, and plays until the window is hidden.</summary>

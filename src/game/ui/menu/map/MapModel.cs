@@ -79,11 +79,11 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether this location's model can be shown without a wait. If not, the model starts to load, and a later call returns true.</summary>
+    /// <summary>Whether the map can change to this location's model now. If not, the model starts to load, and a later call returns true.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the player sees no wait, because a loading screen or a fade covers the menu
+            return true;                            // the player does not see the old model now, so it need not stay until the new one is loaded
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
@@ -245,7 +245,7 @@ public sealed class RoadTruck : Component
         Object.SetActive(shape.Length > 0);
     }
 
-    /// <summary>Lets the truck drive back and forth between the first two levels on this road.</summary>
+    /// <summary>Makes the truck drive back and forth between the first two levels on this road.</summary>
     public void SetRoad(MapRoad road)
     {
         _road = road;

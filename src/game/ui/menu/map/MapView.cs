@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // an update of the game has added this level before the next level to play
+                marker.Reach();             // an update of the game has inserted this level among earlier ones, so the player can already play it
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -155,7 +155,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Shows the last level of a completed location. Its number replaces the boss icon.</summary>
+    /// <summary>Shows the last level of a completed location, with the number of the level instead of the boss icon.</summary>
     /// <param name="isPlayerHere">True to show the player's figure beside the level.</param>
     public void SetLast(bool isPlayerHere)
     {
@@ -167,7 +167,7 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(true);
     }
 
-    /// <summary>Lets the stars of this level flash, shortly after those of the previous level.</summary>
+    /// <summary>Makes the stars on the map flash from time to time, one level after the other.</summary>
     protected override void OnUpdate()
     {
         if (!_stars.ActiveSelf)
@@ -256,10 +256,10 @@ public sealed class MapRoadView : Component
 /// <summary>Marks the next level to play. The marker floats above the level, or below it if there is no room above.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Canvas units from the top of the screen to the lower edge of the location's name, if the screen is higher than wide.</summary>
+    /// <summary>Canvas units that the marker keeps free at the top of a tall screen, for the location's name.</summary>
     const float NameHeight = 300;
 
-    /// <summary>Canvas units from the top of the screen to the lower edge of the coin and energy counters, if the screen is wider than high.</summary>
+    /// <summary>Canvas units that the marker keeps free at the top of a wide screen, for the coin and energy counters.</summary>
     const float CountersHeight = 130;
 
     /// <summary>Height of the marker, in canvas units.</summary>
