@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // If the player closes the game instead of answering the consent question, this event is lost. So the next start adds it again.
+        // This event is sent after the consent question. If the player closes the game without an answer, the next start has to add the event again.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)

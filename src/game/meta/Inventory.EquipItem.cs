@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
-    /// <summary>The items of one type that a DataEquipItem stores. The game itself uses <see cref="Equipment"/> for worn items.</summary>
+    /// <summary>Not in use, because <see cref="Equipment"/> stores the worn items.</summary>
     public sealed class InventoryEquipItem(EnumItemType type)
     {
         public EnumItemType Type { get; } = type;

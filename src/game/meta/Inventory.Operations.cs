@@ -5,7 +5,8 @@ public sealed partial class Inventory
 {
     public void AddItem(Item newItem) => AddItemEx(newItem);
 
-    /// <summary>Adds an item and returns what did not fit. A full inventory first sells its weakest item, or grows if none may be sold.</summary>
+    /// <summary>Adds an item. Ignores a second copy of a unique item. A full inventory makes room for one stack, but not for more.</summary>
+    /// <returns>An item with the amount that found no room.</returns>
     public Item AddItemEx(Item newItem, Index slotIdx = default) =>
         newItem.IsUnique() && !CanAddItemAsUnique(newItem) ? newItem.GetEmpty() : Add(newItem, slotIdx);
 
@@ -161,7 +162,7 @@ public sealed partial class Inventory
         return true;
     }
 
-    /// <summary>Returns the amount of all items with this record, whatever their level and quality.</summary>
+    /// <summary>Returns how many of an item the inventory holds. Copies of every level and quality count.</summary>
     public long GetTotalAmount(uint protoID) =>
         (IsStock(protoID) ? _stocks : _slots).Sum(entry => entry.ProtoId == protoID ? entry.Amount : 0);
 
@@ -252,7 +253,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Frees a slot in a full inventory: sells the weakest item, or adds a slot if none may be sold. False if worn items reserve all slots.</summary>
+    /// <summary>Sells the weakest item of a full inventory, or adds a slot if no item may be sold. False if all slots are kept free for worn items.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

@@ -10,7 +10,7 @@ public struct Item
     /// <summary>Id of the placeholder that keeps an inventory slot free while the player wears the item that belongs there.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>The id of a saved item is this number plus the item's position in its list.</summary>
+    /// <summary>The saved id of an item in the inventory or the equipment is this number plus the item's position there.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -357,7 +357,7 @@ public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint L
         return new() { type = conf.type, value = conf.GetValue(Quality, Level) };
     }
 
-    /// <summary>Always 0, because an item's power depends on the number of its affixes and not on their values.</summary>
+    /// <summary>Always 0. An affix has no power of its own: the power of an item depends on how many affixes the item has.</summary>
     public int GetPower() => 0;
 
     public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };

@@ -161,7 +161,7 @@ public sealed class Season
 
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
-    /// <summary>Makes a reward. Equipment gets the quality, the affixes and the color that its record names.</summary>
+    /// <summary>Makes a reward. Equipment gets its quality, affixes and color from the design data.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)
     {
         var item = LootSpawn.Create(config);

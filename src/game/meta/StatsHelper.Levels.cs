@@ -87,6 +87,6 @@ public static partial class StatsHelper
 
     static float Both(Entity weapon, Func<Modifiers, float> affix) => affix(weapon.Get<Owner>().Entity.Get<Modifiers>()) + affix(weapon.Get<Modifiers>());
 
-    /// <summary>Returns the effect of market upgrades. Only weapons of the player have such upgrades and the component WeaponUIIndicators.</summary>
+    /// <summary>Returns the effect of market upgrades, or 0 if the weapon is not the player's. Only his weapons have WeaponUIIndicators.</summary>
     static float Improvement(Entity weapon, EnumStatType stat) => weapon.Has<WeaponUIIndicators>() ? GetImprovement(weapon.Get<Weapon>().Proto!, stat) : 0;
 }

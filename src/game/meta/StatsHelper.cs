@@ -43,7 +43,8 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix has this influence: OWNER changes the player's values, ITEM his weapon's. Affixes of clothes and skins have both.</summary>
+    /// <summary>Whether an affix has the given influence. Always true for affixes of clothes and skins.</summary>
+    /// <param name="influence">OWNER if the affix changes values of the player, ITEM if it changes values of the weapon that has the affix.</param>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,

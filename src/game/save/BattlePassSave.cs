@@ -48,7 +48,7 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>Whether the season that <see cref="Backup"/> has stored should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Undoes the last change of the season. If only the times of the season had changed, the player keeps all his progress.</summary>
+    /// <summary>Brings back the season from <see cref="Backup"/>. If it is the current season, restores only its times and keeps the progress.</summary>
     public void Restore()
     {
         if (IsRescheduled)

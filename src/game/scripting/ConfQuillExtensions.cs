@@ -26,7 +26,7 @@ public static class ConfQuillExtensions
         }
     }
 
-    /// <summary>Whether the record names no module or no function. <see cref="QuillExtensions.IsEmpty"/> checks only the function.</summary>
+    /// <summary>Whether the name of the module or of the function is missing. <see cref="QuillExtensions.IsEmpty"/> does not check the module.</summary>
     public static bool IsEmpty(ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
 
     /// <summary>Wraps an object in a value for scripts. The caller has to release the value.</summary>

@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>Defines a record. It inherits the fields of its base record if natives.txt lists that, too.</summary>
+    /// <summary>Defines a record. The fields of its base record are inherited if natives.txt lists the base record, too; otherwise they are copied.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");

@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. While it is off, other units walk around this unit.</summary>
+    /// <summary>Turns the agent on or off. While it is off, the unit is an obstacle, so the paths of other units lead around it.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;

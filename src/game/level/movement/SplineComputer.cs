@@ -45,7 +45,7 @@ public sealed class SplineComputer : Component
         return (PointAt(percent + near) - PointAt(percent - near)).Normalized();
     }
 
-    /// <summary>Returns the position on the path that is nearest to a point, from 0 to 1.</summary>
+    /// <summary>Returns the position on the path, from 0 to 1, that is nearest to a point.</summary>
     [NotForScripts]
     public float Project(Vector3 point)
     {

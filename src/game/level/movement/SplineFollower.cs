@@ -37,7 +37,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Moves the object to a position on the path, from 0 (beginning) to 1 (end). Does not raise NodesPassed.</summary>
+    /// <summary>Moves the object to a position on the path, from 0 (beginning) to 1 (end). Does not raise the event NodesPassed.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {
@@ -57,7 +57,7 @@ public sealed class SplineFollower : Component
 
     /// <summary>Changes to another path at a junction that the object has just passed. The object keeps its distance from the junction.</summary>
     /// <param name="point">Index of the present path's control point at the junction.</param>
-    /// <param name="turns">True to keep the object from turning back if the two paths have opposite directions.</param>
+    /// <param name="turns">True to change <see cref="Direction"/> if the two paths have opposite directions, so that the object does not turn back.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {

@@ -10,7 +10,7 @@ public sealed class BiomeLightingSettings : DataAsset
     /// <summary>Metres from the camera at which fog begins, and at which fog hides everything.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
-    /// <summary>Name of a light in content/daylight.txt, of which only the sky is used. If empty, the sky stays the same.</summary>
+    /// <summary>Name of an entry in content/daylight.txt, from which the scene gets its sky. If empty, the sky stays the same.</summary>
     [Authored] public string SkyBoxMaterial = "";
 }
 

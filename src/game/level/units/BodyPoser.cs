@@ -120,7 +120,7 @@ sealed class BodyPoser
     /// <summary>Pose for driving or flying. A value that begins with "~" is a movement, not a pose.</summary>
     public string PilotPose { get; init; } = "~drive";
 
-    /// <summary>How far hits move the body. 1 is normal for enemies.</summary>
+    /// <summary>Factor for how far a hit moves the body. 1 is normal.</summary>
     public float Flinching { get; init; } = 1;
 
     /// <summary>Whether the unit's cover is so low that the unit shoots over it.</summary>
@@ -377,7 +377,7 @@ sealed class BodyPoser
         return true;
     }
 
-    /// <summary>Limits the height of a unit's eyes while the unit hides in cover.</summary>
+    /// <summary>Makes a unit in cover duck. The height of the cover decides how far.</summary>
     void Duck(float time)
     {
         bool isHidden = IsCrouching && IsInCover;

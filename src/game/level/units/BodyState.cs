@@ -27,7 +27,7 @@ public sealed class BodyClip
     /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. If empty, a reload uses the usual movement for the unit's weapon.</summary>
+    /// <summary>Name of the movement. If empty, the unit plays the usual reload of its weapon, or no movement if Lowers is false.</summary>
     [Authored] public string Move = "";
 }
 
@@ -73,7 +73,7 @@ public sealed class BodyState
     /// <summary>Kind of weapon for which the body is posed. Scripts can choose a kind that the unit does not hold.</summary>
     public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
 
-    /// <summary>True to hold the weapon up, false to carry it. If null, the unit holds the weapon up while it aims.</summary>
+    /// <summary>True to raise the weapon, false to lower it. If null, the unit raises the weapon while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
     /// <summary>Maps usual poses and movements to those that this unit shows instead.</summary>
@@ -92,7 +92,7 @@ public sealed class BodyState
 
     public float ClipProgress => Clip == null ? 1 : MathF.Min(ClipTime * ClipSpeed / MathF.Max(Clip.Seconds, 0.01f), 1);
 
-    /// <summary>Seconds since the last shot. Very large if the unit has stopped firing.</summary>
+    /// <summary>Seconds since the last shot. Becomes a very large number when the unit stops firing, which ends the recoil.</summary>
     public float SinceShot { get; set; } = float.MaxValue;
 
     public string Instead(string shows) => Replaced?.GetValueOrDefault(shows) ?? shows;

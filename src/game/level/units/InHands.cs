@@ -60,7 +60,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Hides or shows the weapon's magazine. Does nothing if the weapon has no 3D shape without a magazine.</summary>
+    /// <summary>Hides or shows the weapon's magazine. Only works if the weapon has a second 3D shape, whose name ends with "-open".</summary>
     void Open(bool isOpen)
     {
         if (_looks.IsAlive())

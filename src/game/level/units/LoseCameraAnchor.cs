@@ -18,7 +18,7 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Free space that the camera needs, in metres: above each part of the body, on both sides of the camera, and behind the camera.</summary>
+    /// <summary>Metres from a part of the body up to the point that the camera must see, and metres without walls beside and behind the camera.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it covers its usual distance from the unit in a second.</summary>
+    /// <summary>Speeds at which the camera comes closer and moves away again. 1 is the camera's usual distance from the unit per second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");

@@ -162,6 +162,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing: modifiers do not end by themselves. Modifiers.Remove ends them.</summary>
+    /// <summary>Reserved for work on modifiers in each frame. There is none now: a modifier does not change until Modifiers.Remove ends it.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

@@ -16,10 +16,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Highest turning speed, for a camera that has to finish its turn before the unit arrives. In degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run at which the camera turns to the cover's forward direction, unless it has already turned.</summary>
+    /// <summary>Metres before the end of a run at which the camera usually turns to the direction that the unit will face in cover.</summary>
     const float LastMetres = 8;
 
-    /// <summary>The camera looks in the cover's forward direction from the start if the run's direction differs by less than this many degrees.</summary>
+    /// <summary>If the unit will turn by less than this many degrees when it reaches its cover, the camera looks in the new direction from the start.</summary>
     const float SmallAngle = 40;
 
     /// <summary>If the camera has to turn by more than this many degrees during the run, it begins to turn at the start, not on the last metres.</summary>
@@ -28,7 +28,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
     const float Arriving = 4;
 
-    /// <summary>The camera moves to its position at the cover only when it still has to turn by at most this many degrees.</summary>
+    /// <summary>Before the camera can move to its position at the cover, it must have at most this many degrees left to turn.</summary>
     const float AlmostTurned = 20;
 
     /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
@@ -37,7 +37,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Seconds that the camera takes to get behind the unit at the start of a run.</summary>
     const float Joining = 0.6f;
 
-    /// <summary>The camera avoids a wall this many seconds before the wall would hide the unit.</summary>
+    /// <summary>The camera begins to avoid a wall this many seconds before the wall would hide the unit.</summary>
     const float Foresight = 0.2f;
 
     /// <summary>Seconds that the camera takes to avoid a wall, and to return to its usual position.</summary>
@@ -57,7 +57,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Degrees by which the unit may be left of the middle of the screen. The edge of a 9:16 screen is at 14 degrees.</summary>
+    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14 degrees.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -86,7 +86,7 @@ public sealed class RunCameraAnchor : Component
     float _arrived;                             // 0 while the camera is behind the unit, 1 when it has reached its position at the cover
     float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path that the unit has run
     float _detourAngle;                         // degrees by which the camera moves around the unit to avoid a wall
-    float _trailLength;                         // metres that the camera stays behind the unit while it avoids a wall
+    float _trailLength;                         // metres between the unit and the camera, along the trail, while the camera avoids a wall
 
     protected override void OnCreated()
     {
@@ -205,7 +205,7 @@ public sealed class RunCameraAnchor : Component
         _detour = 0;
         _trailLength = _offset.Length();
         _trail.Clear();
-        // The unit has not run yet, so its trail is the line from the main camera to the unit.
+        // The unit has no trail yet, so the camera uses the straight line from its present position to the unit.
         var from = camera.Transform.Position with { Y = unit.Y };
         for (float at = 0, length = Vector3.Distance(from, unit); at < length; at += Step)
             _trail.Add(Vector3.Lerp(from, unit, at / length));
@@ -228,7 +228,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how many metres the camera can stay behind the running unit before a wall hides the unit.</summary>
+    /// <summary>Returns how far behind the unit the camera can be on the trail and still see the unit, in metres.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();

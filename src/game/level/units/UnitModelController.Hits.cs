@@ -146,7 +146,7 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Whether the unit may fall onto its low cover. Never true for the player: the camera behind him would not show that he has fallen.</summary>
+    /// <summary>Decides at random whether a unit falls onto its low cover. Never true for the player, because the camera would not show his fall.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)

@@ -90,7 +90,7 @@ public sealed partial class UnitModelController
         _upperBodyDisabled = is_disable;
     }
 
-    /// <param name="need_animation">False to change the pose without an animation. <see cref="SetCoverOut"/> then does nothing.</param>
+    /// <param name="need_animation">False to change the pose without an animation. <see cref="SetCoverOut"/> cannot undo such a change.</param>
     public void SetCoverIn(bool need_animation = true)
     {
         if (need_animation)

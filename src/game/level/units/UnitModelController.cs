@@ -21,7 +21,7 @@ public sealed partial class UnitModelController : Component
     /// <summary>Names of the poses for crouching in cover and for driving. A name that begins with "~" is a movement, not a pose.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
-    /// <summary>How far hits move the body. Low for the player, so that his weapon stays on its target.</summary>
+    /// <summary>Factor for how far a hit moves the body. Low for the player, so that his weapon stays on its target.</summary>
     [Authored] float _flinching = 1;
 
     readonly BodyState _state = new();

@@ -9,7 +9,7 @@ public sealed class BulletMark : Component
     /// <summary>Metres by which a surface can be uneven and still get a mark.</summary>
     const float Gap = 0.012f;
 
-    /// <summary>Rays that measure the surface start this many metres above it.</summary>
+    /// <summary>Rays that measure the surface start this many metres in front of it.</summary>
     const float Above = 0.1f;
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];

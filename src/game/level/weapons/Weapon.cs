@@ -139,7 +139,7 @@ public struct WeaponUIIndicators
 {
     [NotForScripts] public PlayerAmmoView? View;
 
-    /// <summary>The weapon whose magazine is shown.</summary>
+    /// <summary>The weapon that has this component.</summary>
     [NotForScripts] public Entity Weapon;
 
     public readonly bool HasView => View.IsAlive();

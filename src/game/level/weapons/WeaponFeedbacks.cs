@@ -41,7 +41,6 @@ public sealed class Spinner : Component
     protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);
 }
 
-/// <summary>Makes its object tremble slightly.</summary>
 public sealed class Wiggle : Component
 {
     [Authored] public Vector3 Amplitude = new(0.004f);

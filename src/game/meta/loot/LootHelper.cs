@@ -86,7 +86,7 @@ public static class LootHelper
 
     public static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet) => GetEquipmentGeneratorSheetLoots(sheet, 0);
 
-    /// <summary>Returns a row for every combination of class and tier that the loot table can generate.</summary>
+    /// <summary>Returns one row for every combination of equipment type and tier that the loot table can generate.</summary>
     static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet, int depth)
     {
         var rows = GetLootFromSheet(sheet, depth);
@@ -138,7 +138,7 @@ public static class LootHelper
         return (uint)Dice.Int((int)least, (int)most + 1);
     }
 
-    /// <summary>Returns the lowest and the highest level that an item can get, as <see cref="Item.Level"/> stores them.</summary>
+    /// <summary>Returns the lowest and the highest level that an item can get. The first level is 0.</summary>
     static (uint Least, uint Most) GetLootLevelsByTier(EnumItemTier tier, int min, int max)
     {
         if (min == 0)

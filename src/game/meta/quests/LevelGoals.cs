@@ -1,4 +1,4 @@
-// Goals such as defeating certain enemies or keeping a friend alive. No level uses them yet: levels show their goals in GoalsWindow.
+// Goals such as defeating certain enemies or keeping a friend alive. Not in use, because the script goals.quill makes the goals of all levels.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;

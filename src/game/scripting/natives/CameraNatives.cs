@@ -48,7 +48,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing if the game switches between them at once.</summary>
+    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing for two cameras that have no transition.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;
@@ -79,7 +79,7 @@ public static class CameraNatives
 
     public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
 
-    /// <summary>Returns the enemy closest to the center of the screen. The distance from the camera counts, too.</summary>
+    /// <summary>Returns the enemy closest to the center of the screen. If two are equally close, returns the one nearer to the camera.</summary>
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
         var center = new Vector3(Host.Current.ScreenSize / 2, 0);

@@ -169,7 +169,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 
-    /// <summary>Rotates a vector. A new Quaternion, which contains only zeros, leaves it unchanged.</summary>
+    /// <summary>Rotates a vector. If all numbers of the quaternion are 0, returns the vector unchanged.</summary>
     public static Vector3 MultiplyQuaternionByVector(Quaternion q, Vector3 v) => v.Turned(q);
 
     public static Quaternion Quaternion_Lerp(Quaternion a, Quaternion b, float t) => Maths.Lerp(a, b, t);

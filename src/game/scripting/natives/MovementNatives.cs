@@ -103,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Returns the two splines that lead an object to another spline: a connecting one and the target. Empty if nothing connects them.</summary>
+    /// <summary>Finds a path that connects an object's path with a target path. Returns the connecting path and the target path, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -121,7 +121,7 @@ public static class MovementNatives
         return [];
     }
 
-    /// <summary>Moves an object from its spline to another one. Waits until it reaches the point where the splines meet.</summary>
+    /// <summary>Waits until an object reaches a junction with another path. From there, the object follows the other path.</summary>
     public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
         CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
 

@@ -31,7 +31,6 @@ static class UnitParts
 
     public static void SetHealth(Entity unit, float current, float max) => unit.Set(new ecs.Health { Current = current, Max = max });
 
-    /// <summary>Shows the health of the player's unit on the screen.</summary>
     public static void ShowPlayerHealth(Entity unit)
     {
         ref var view = ref unit.Get<ecs.HealthView>();
