@@ -16,10 +16,10 @@ public sealed record HostOptions
     /// <summary>Width and height in pixels.</summary>
     public Vector2 ScreenSize { get; init; } = new(1080, 1920);
 
-    /// <summary>Where preferences and saved games are kept. If it is null, the game uses its usual folder.</summary>
+    /// <summary>Where preferences and saved games are kept. Null to use the usual folder.</summary>
     public Storage? Storage { get; init; }
 
-    /// <summary>Gets the time from a server. If it is null, the computer's clock is used.</summary>
+    /// <summary>A function that gets the time from a server. Null to use the computer's clock.</summary>
     public Func<Task<DateTime>>? AskTime { get; init; }
 
     /// <summary>Seconds between two steps of the physics.</summary>

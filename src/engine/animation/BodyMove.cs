@@ -154,7 +154,7 @@ public sealed class BodyMove
         return Vector3.Lerp(from.Go, to.Go, Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1));
     }
 
-    /// <summary>Calculates the pose between two others, <paramref name="time"/> seconds after the change has begun.</summary>
+    /// <summary>Calculates the pose of a body <paramref name="time"/> seconds after it has begun to change from one pose to another.</summary>
     public static void Blend(Pose from, Pose to, float time, float seconds, Pace pace, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)

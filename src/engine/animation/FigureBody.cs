@@ -20,7 +20,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of an angle. If the chest leans further, it points up or down, and its turning speed cannot be calculated.</summary>
+    /// <summary>Sine of 58°. While the chest leans forward or back by more than this angle, <see cref="FastestTurn"/> does not apply.</summary>
     const float Upright = 0.85f;
 
     /// <summary>Metres. If a body moves further in one frame, the game has put it somewhere else, and <see cref="FastestTurn"/> does not apply.</summary>
@@ -384,7 +384,7 @@ public sealed partial class FigureBody : Component, ISkin
     }
 
     /// <summary>Moves the object of a bone to its calculated position. In poses, forward is −z; in scenes it is +z.</summary>
-    /// <param name="offset">How far the current movement has moved the body away from its scene object.</param>
+    /// <param name="offset">How far the current movement has moved all bones away from the figure's scene object.</param>
     internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 offset)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();

@@ -24,7 +24,7 @@ public sealed class LimpBody
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
-    /// <summary>Radians per second. A dropped weapon starts to fall over at this speed. Otherwise it could stay upright on its flat end.</summary>
+    /// <summary>Radians per second. A dropped weapon gets this turning speed, so that it falls over and cannot stay upright on its flat end.</summary>
     const float Tilt = 3;
 
     readonly FigureBody _figure;

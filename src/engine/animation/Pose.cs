@@ -1,4 +1,4 @@
-// A pose says where hips, weapon and feet are, and how back and head are bent. Arms follow the weapon, and legs follow the feet
+// A pose says where hips, weapon and feet are, and how spine and head are turned. Arms follow the weapon, and legs follow the feet
 // (see Skeleton.cs). Poses are written in content/poses.txt, which begins with an explanation of its format.
 using Korvel.Engine.Shapes;
 

@@ -128,7 +128,7 @@ public sealed class Tween : Wait
     }
 }
 
-/// <summary>Runs tweens, pauses and calls, one after the other or at the same time.</summary>
+/// <summary>Runs tweens one after another or at the same time. Can wait and call functions between them.</summary>
 public sealed class Sequence
 {
     readonly List<(float Start, float End, Tween? Tween, Action? Call)> _parts = [];
@@ -186,7 +186,7 @@ public sealed class Sequence
             }
             else if (tween != null)
             {
-                // Rounding errors must not leave the tween just before its end, or a number on the screen could stay one too low.
+                // Rounding errors could stop the tween just before its end. A counter that goes up to 100 would then stay at 99.
                 bool ends = at >= end - 1e-5f;
                 tween.Apply(ends ? tween.TotalLength : at - start);
                 if (ends || part >= 1)

@@ -6,7 +6,7 @@ namespace Korvel.Engine.Sounds;
 
 public enum Wave { Sine, Triangle, Saw, Square, Noise }
 
-/// <summary>One tone or noise of a sound. In music, From and To are multiples of the note's frequency.</summary>
+/// <summary>A tone or a noise that is a part of a sound. From and To are in Hz. In music, they are multiples of the note's frequency.</summary>
 public sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
     float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
 {

@@ -174,7 +174,7 @@ public sealed class Appearance : Component
 
     [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
 
-    /// <summary>Factor for the size at which the element appears, before it changes to its normal size.</summary>
+    /// <summary>Size of the element at the start of its animation. 1 is its normal size, which it has at the end.</summary>
     [Authored] public float From = 1;
 
     internal float Strength => Part;

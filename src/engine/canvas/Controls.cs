@@ -105,7 +105,7 @@ public class Button : Component, IPointerTarget
     }
 
     /// <summary>Called instead of <see cref="OnClick"/> if a double tap began on another element and only its second tap hits this button.</summary>
-    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // so that a third quick tap buys nothing, either
+    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // so that a third quick tap cannot buy anything
 }
 
 public sealed class Toggle : Component, IPointerTarget

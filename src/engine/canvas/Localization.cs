@@ -54,7 +54,7 @@ public sealed partial class Localization
         return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
     }
 
-    /// <summary>Returns a text in which each {NAME} is replaced by its value. If there is no such text, its name is used instead.</summary>
+    /// <summary>Returns the text with this name, or the name itself if there is no such text. Each {KEY} in the text is replaced by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
         string text = Find(term) ?? term;

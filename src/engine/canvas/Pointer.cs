@@ -18,7 +18,7 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether dragging this component scrolls the list around it, instead of calling OnClick.</summary>
+    /// <summary>Whether a list around this component can take over the pointer when the player drags. OnClick is then not called.</summary>
     bool LetsDragGo => false;
 
     /// <summary>Whether this component, such as a list, takes over the pointer when the player drags in this direction.</summary>

@@ -13,7 +13,7 @@ public sealed class ScrollView : Component, IPointerTarget
     float? _glidesTo;
     bool _dragging;
 
-    /// <summary>The element that scrolls. Its anchors are at the upper edge of the view, or at the left edge if the view scrolls sideways.</summary>
+    /// <summary>The element that scrolls. It must be anchored to the upper edge of the view, or to the left edge if the view scrolls sideways.</summary>
     [Authored] public RectTransform? Content;
 
     [Authored] public bool IsSideways;

@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Behind, Beside: metres along and across the path. An agent that is closer to the one ahead steps aside. StepAside: metres per second.</summary>
+    /// <summary>An agent steps aside if another one is at most Behind metres ahead and Beside metres to the side. StepAside: metres per second.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];

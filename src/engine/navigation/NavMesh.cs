@@ -153,7 +153,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a corner of a path around a person can be inside a wall
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a point beside a person can be inside a wall
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;

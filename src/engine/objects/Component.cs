@@ -4,7 +4,7 @@ using System.Collections;
 
 namespace Korvel.Engine;
 
-/// <summary>Marks a field that scenes and templates can set. Copies of an object have the same value.</summary>
+/// <summary>Marks a field that scenes and templates can set. When an object is copied, the value is copied, too.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class AuthoredAttribute : Attribute;
 

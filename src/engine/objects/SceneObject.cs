@@ -47,7 +47,7 @@ public sealed class SceneObject : EngineObject
         set => _tag = IsTag(value) ? value : throw new ArgumentException($"There is no tag \"{value}\"");
     }
 
-    /// <summary>Whether this object itself is switched on. It is still inactive if an object above it is: see <see cref="ActiveInScene"/>.</summary>
+    /// <summary>Whether this object itself is switched on. If an object above it is switched off, both are inactive: see <see cref="ActiveInScene"/>.</summary>
     public bool ActiveSelf { get; internal set; } = true;
 
     /// <summary>Whether this object and all objects above it are switched on and belong to a scene.</summary>

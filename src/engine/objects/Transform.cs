@@ -17,7 +17,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform? Parent { get; private set; }
 
-    /// <summary>Whether this transform is anywhere below another one. Also true if both are the same.</summary>
+    /// <summary>Whether the other transform is this one, its parent, or a parent further up.</summary>
     public bool IsBelow(Transform other) => ReferenceEquals(this, other) || Parent?.IsBelow(other) == true;
 
     public Transform Root => Parent is null ? this : Parent.Root;
@@ -138,7 +138,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));
 
-    /// <summary>Moves the object below another one, or to the root of its scene if the parent is null.</summary>
+    /// <summary>Makes this object a child of another one, or a root object of its scene if the parent is null.</summary>
     /// <param name="keepWorldPose">True to keep position, rotation and scale in the world; false to keep the local values.</param>
     public void SetParent(Transform? parent, bool keepWorldPose = true)
     {
@@ -175,7 +175,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    /// <summary>Adds a child without calling any callbacks. The child is not active yet.</summary>
+    /// <summary>Adds a child without activating it or calling any callbacks.</summary>
     internal void Adopt(Transform child)
     {
         child.Parent = this;
@@ -246,7 +246,7 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Called whenever the world values are outdated, as they always are after destruction.</summary>
+    /// <summary>Throws if the transform is destroyed. Destruction marks its position as outdated, so the next use of the position calls this method.</summary>
     void Check()
     {
         if (Destroyed)

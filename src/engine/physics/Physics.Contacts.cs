@@ -38,7 +38,7 @@ public sealed partial class Physics
         if (other is not Component met)
             return;
         if (body.Object.Layer == _limp && met.Object.Layer == _ground)
-            return;         // limbs touch the ground all the time, and nothing reacts to that
+            return;         // fallen units touch the ground all the time, and nothing reacts to that
         _collisions.Add((body, met));
     }
 
@@ -139,11 +139,11 @@ public sealed partial class Physics
             if (layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
-                return false;       // limbs pass through each other, because neighbouring ones always overlap
+                return false;       // the limbs of fallen units pass through each other, because neighbouring limbs always overlap
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a body or collider can collide. A falling body collides in place of its colliders.</summary>
+        /// <summary>Whether a body or collider can collide. A falling body collides as a whole, so its colliders do not collide themselves.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

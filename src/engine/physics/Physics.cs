@@ -168,7 +168,7 @@ public sealed class RaySensor : Component
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>
     public List<SceneObject> Ignored { get; } = [];
 
-    /// <summary>What the ray has hit, nearest first. Colliders behind the one that ends the ray are missing.</summary>
+    /// <summary>What the ray has hit, nearest first. The ray passes through colliders until it hits one on <see cref="BlockingLayers"/>.</summary>
     public IReadOnlyList<RayHit> Hits => _hits;
 
     public void Cast()

@@ -52,12 +52,12 @@ public sealed class RigidBody : Component
         set => Transform.Rotation = value;
     }
 
-    /// <summary>Pushes the body, unless it is kinematic. With the modes Force and Acceleration, the push lasts for one physics step.</summary>
+    /// <summary>Pushes the body, unless it is kinematic. Impulse and VelocityChange act at once, Force and Acceleration during the next physics step.</summary>
     public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
     {
         if (_body is not { } body || IsKinematic)
             return;
-        body.MotionType = MotionType.Dynamic;       // IsKinematic may have just changed
+        body.MotionType = MotionType.Dynamic;       // if IsKinematic has just become false, the body still has its old type
         if (mode is ForceMode.Impulse or ForceMode.VelocityChange)
             Velocity += mode == ForceMode.Impulse ? force / Mass : force;
         else

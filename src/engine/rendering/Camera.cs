@@ -4,7 +4,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 {
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>Returns the distance to a plane through the point, or null if the ray does not hit the plane.</summary>
+    /// <summary>Returns the distance from the ray's origin to the place where it hits a plane, or null if it does not hit the plane.</summary>
     public float? Meet(Vector3 point, Vector3 normal)
     {
         float toward = Vector3.Dot(Direction, normal);
@@ -16,7 +16,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 }
 
 /// <summary>An image that a camera draws into, with a transparent background. A <see cref="RawImage"/> shows it in a window.</summary>
-/// <param name="file">An image file in the content that is shown instead of what a camera draws.</param>
+/// <param name="file">Path of an image file in the content. Empty if a camera draws the image.</param>
 public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
     public string File => file;
@@ -32,7 +32,7 @@ public sealed class Camera : Component
     /// <summary>Whether this camera shows the game on the screen.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>Of several main cameras, the screen shows the one with the highest priority. A virtual camera moves only the one with priority 0.</summary>
+    /// <summary>The screen shows the main camera with the highest priority. Virtual cameras move only a main camera with priority 0.</summary>
     [Authored] public int Priority;
 
     /// <summary>Vertical angle in degrees.</summary>
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// <summary>An object that this camera does not draw, together with everything below it.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Whether the camera shows the colored outlines of objects even while they are switched off for other cameras.</summary>
+    /// <summary>Whether this camera always shows the colored outlines of objects, even while other cameras do not.</summary>
     [Authored] public bool IsThermal;
 
     /// <summary>The camera that is visible on the screen, or null while there is none.</summary>

@@ -33,12 +33,12 @@ public sealed class RunningEffect
     /// <summary>The object that the effect moves with. When this object is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. Its position is read one step later, because some objects are activated before they are moved.</summary>
+    /// <summary>The object where the effect starts. Its position is read at the end of a frame, because it may be moved after its activation.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>Whether to set <see cref="Reach"/> to the length of <see cref="Start"/> (its scale along z).</summary>
+    /// <summary>Whether flying sprites disappear at the far end of the object <see cref="Start"/>. The object's scale along z is its length.</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites disappear at the far end of the object. Scripts make the object of a shot as long as the path of the bullet.</summary>
+    /// <summary>Whether flying sprites disappear at the far end of this component's object. The object's scale along z is its length.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes take effect at the next call of Play.</summary>

@@ -5,7 +5,7 @@ public sealed class Trail : Component
 {
     const int Most = 24;
 
-    /// <summary>The smallest difference in age between two points. It keeps the number of points within <see cref="Most"/>.</summary>
+    /// <summary>Smallest difference in age between two points, as a fraction of <see cref="Seconds"/>. Limits the number of points.</summary>
     const float Apart = 1f / (Most - 2);
 
     readonly Vector3[] _points = new Vector3[Most];

@@ -9,7 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if their height is below it and their width below ThinnestWall.</summary>
+    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if they are thin: less than LowestWall high and ThinnestWall wide.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>

@@ -12,8 +12,9 @@
 //   children:
 //   - name: Caption                if the template has a child of this name, it is changed
 //
-// "$Panel/Caption" means an object of the same file, or its component of the field's type. "$" is the root object.
-// "@path" is a resource. Reading stops at the first mistake and reports its file and line.
+// "$Panel/Caption" as the value of a field refers to the object Caption below Panel in the same file. If the field holds a
+// component, such as a Label, it gets the Label of that object. "$" is the root object, and "@path" is a resource.
+// Reading stops at the first mistake and reports its file and line.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Globalization;

@@ -36,7 +36,7 @@ public static class LightBaking
             vertex.Light = Palette.Pack(Vector3.SquareRoot(new Vector3(light / 2)));
     }
 
-    /// <summary>Darkens a figure where its own body hides the sky. Other shadows cannot be stored, because figures move.</summary>
+    /// <summary>Darkens a figure where its own body hides the sky. Ignores all other objects, because the figure moves among them.</summary>
     public static void BakeOcclusion(Mesh mesh, int rays = 64, float reach = 0.35f)
     {
         if (Host.Current.Store<Threads>().LeavesOutOcclusion)

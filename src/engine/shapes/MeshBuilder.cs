@@ -57,7 +57,7 @@ public sealed partial class MeshBuilder
     /// <param name="origin">Position of the object, the same at every level of detail.</param>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
-    /// <summary>Returns, for each triangle, the position that <see cref="EndGroup"/> got for its object.</summary>
+    /// <summary>Returns, for each triangle, the position of the object that it belongs to: see <see cref="EndGroup"/>.</summary>
     public IEnumerable<Vector3> Origins()
     {
         int triangle = 0;
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold uses positions as texture coordinates. So the corners are given in texture coordinates, and
-        // Move turns them into real positions. Move also mirrors y, which points down in textures.
+        // The positions that Sheet gets become texture coordinates: see Unfold. So they are positions in the texture, and Move sets a
+        // frame that gives the rectangle its real size. The frame also mirrors y, which points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

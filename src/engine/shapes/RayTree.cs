@@ -200,7 +200,7 @@ public sealed class RayTree
         return bounds;
     }
 
-    /// <summary>Sorts triangles along the longest side of their box, and divides them into two parts. Returns the size of the first part.</summary>
+    /// <summary>Sorts triangles along the longest side of their box, and divides them into two parts. Returns how many are in the first part.</summary>
     int Half(int first, int count)
     {
         var size = BoundsOf(first, count).Size;

@@ -102,7 +102,7 @@ public sealed partial class ShapeReader
             mesh.Quad(d, c, b, a);
         }
 
-        // Returns a point of a quadratic Bézier curve. Its middle control point is at half the length, at the height of the bend.
+        // Returns a point on the middle line of the leaf, which is a quadratic Bézier curve.
         Vector3 Middle(int part)
         {
             float t = (float)part / parts;

@@ -1,8 +1,8 @@
 // Builds meshes from shapes (content/shapes) and places (content/places). A shape is a list of solids. All words are
-// explained at the beginning of content/shapes/props.txt. A line can also begin with the name of another shape. It draws
-// that shape, and the lines indented below are placed relative to the shape:
+// explained at the beginning of content/shapes/props.txt. A line that begins with the name of another shape draws that
+// shape. The lines that are indented below it are placed relative to that shape:
 //
-//   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colors
+//   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw (pitch and roll can follow), size, colors
 //     ball  0 1.1 0  0.1 0.1 0.1
 //
 // Inside the shape "crate", the name "wood" means the color that is given here.
@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly scratches and stains show. Small models, such as the map in the menu, need less.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called when a shape is complete, but not for shapes inside it. Gets its line, its frame (position, rotation, size) and its box there.</summary>
+    /// <summary>Called after each shape that is not inside another. Gets its line, its frame (position, rotation, size) and its box in that frame.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
@@ -38,7 +38,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     readonly HashSet<string> open = [];     // names of the shapes that are being drawn, to find shapes that contain themselves
     readonly List<Box> floors = [];         // ground that is already drawn
 
-    /// <summary>Returns the box around a shape. In the box, forward is +z, as in scenes.</summary>
+    /// <summary>Returns the box around a shape in the coordinates of scenes, where forward is +z. In content/shapes, forward is −z.</summary>
     /// <param name="line">Name and colors of the shape, written as in content/shapes.</param>
     public static Box BoxOf(string line)
     {
@@ -62,7 +62,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a single shape again. Needs the line and the frame that <see cref="Drawn"/> got for it.</summary>
+    /// <summary>Draws a single shape again, from the line and the frame that were passed to <see cref="Drawn"/>.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
