@@ -13,7 +13,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds to wait after the menu has appeared, before drawing icons that no window shows yet. The menu needs the processors first.</summary>
+    /// <summary>Seconds after the menu appears in which only the icons of open windows are drawn. Drawing all icons then could slow down the menu.</summary>
     const float MenuSeconds = 1.5f;
 
     /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze the game for up to 100 ms.</summary>
@@ -103,7 +103,7 @@ public sealed unsafe class GameRenderer : IDisposable
         places.LacksIcons = !_interface.HasIcons;
         AfterStep?.Invoke("icons");
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
-        // The world is not drawn behind the first loading screen, because drawing the icons needs the processors.
+        // The world is not drawn behind the first loading screen, so that the icons are ready sooner.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
         bool hasWorld = _world.Read() && !isHidden;
         bool isPaused = hasWorld && G.IsPause;

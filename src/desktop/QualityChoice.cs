@@ -74,7 +74,7 @@ static unsafe class QualityChoice
         return Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
     }
 
-    /// <summary>Chooses a quality if the player has not, and adjusts the resolution of the lowest quality. Must be called after each frame.</summary>
+    /// <summary>Chooses a quality if the player has not. Adjusts the resolution while the lowest quality is used. Must be called after each frame.</summary>
     /// <param name="begun">The time at which drawing the frame began, from <see cref="Stopwatch.GetTimestamp"/>.</param>
     public static void Watch(GameRenderer renderer, long begun)
     {

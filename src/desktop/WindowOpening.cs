@@ -104,7 +104,7 @@ static class WindowOpening
         float scale = MathF.Max(width / picture.Width, height / picture.Height);
         var seen = new Vector2(width, height) / scale;
         Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
-        Raylib.SwapScreenBuffer();      // without this, the first frame would have the size with which the window was created
+        Raylib.SwapScreenBuffer();      // the window was resized after its creation; without this, the first frame would still have the old size
         Raylib.BeginDrawing();
         Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
         Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));

@@ -35,7 +35,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On Linux, 0 is the main monitor. GetCurrentMonitor returns the monitor in the top left corner, because X11 opens new windows there.
+        // On Linux, the main monitor is 0. X11 opens the window in the top left corner, and GetCurrentMonitor returns the monitor that is there.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }
@@ -81,7 +81,7 @@ sealed partial class WindowPlace
 
     static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
-    /// <summary>Keeps the window in proportion to its screen when the player drags it to another one. Must be called once per frame.</summary>
+    /// <summary>Resizes the window when the player has dragged it to a larger or smaller screen. Must be called once per frame.</summary>
     public void Follow()
     {
         // macOS itself makes windows look equally large on every screen.

@@ -35,7 +35,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>Splits EaseOutQuad, for example, into the family EaseInQuad and the variant 1. The variants are 0 for In, 1 for Out and 2 for InOut.</summary>
+    /// <summary>Returns (EaseInQuad, 0) for EaseInQuad, (EaseInQuad, 1) for EaseOutQuad, (EaseInQuad, 2) for EaseInOutQuad, and so on.</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;

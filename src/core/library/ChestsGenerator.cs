@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Creates the rewards of nine chests in random order: 50, 150 and 300, three times each.</summary>
+/// <summary>Distributes rewards among nine chests at random: three get an amount of 50, three get 150 and three get 300. Not in use.</summary>
 public sealed class ChestsGenerator
 {
     const int Chests = 9;

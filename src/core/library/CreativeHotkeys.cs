@@ -13,7 +13,7 @@ public sealed class CreativeHotkeys : Component
             return;
         bool wereHidden = _windows.Count > 0;
         if (UI.VisibleCount() > 0)
-            _windows.Clear();                   // the game has opened new windows in the meantime, so the hidden ones stay hidden
+            _windows.Clear();                   // the game has opened other windows, so the hidden ones are not shown again
         if (wereHidden)
         {
             _windows.ForEach(static window => window.Show());

@@ -8,7 +8,7 @@ public static partial class Extensions
 
     public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
 
-    /// <summary>Whether the first object is the second one or one of its descendants.</summary>
+    /// <summary>Whether this object is <paramref name="other"/> itself, or is somewhere below it in the scene.</summary>
     public static bool BelongsTo(this SceneObject o, SceneObject other)
     {
         for (var at = o.Transform; at is not null; at = at.Parent)

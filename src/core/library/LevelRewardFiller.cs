@@ -3,7 +3,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Shows a reward whose icon fills with color as the player wins levels. Progress is in percent.</summary>
+/// <summary>Shows a reward whose icon fills with color as the player wins levels. The methods expect the progress in percent. Not in use.</summary>
 public sealed class LevelRewardFiller : Component
 {
     [Authored] float _fillingTime = 2;

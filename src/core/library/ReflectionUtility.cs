@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Finds fields, properties and methods of an object, including private ones. Fields and properties of base classes come first.</summary>
+/// <summary>Finds fields, properties and methods of an object. Also finds private ones, except private methods of base classes.</summary>
 public static class ReflectionUtility
 {
     const BindingFlags All = BindingFlags.Instance | BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic;

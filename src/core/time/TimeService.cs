@@ -8,7 +8,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float BaseTimeScale { get; private set; } = 1;
 
-    /// <summary>Seconds of game time since the last frame. Clock.DeltaTime already contains BaseTimeScale, but multiplying by it again is intended.</summary>
+    /// <summary>Seconds since the last frame. BaseTimeScale counts twice, because Clock.DeltaTime contains it, too. Only the bot changes this scale.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;

@@ -12,16 +12,16 @@ public class AnchorToTarget : Component
 
     [Authored] protected UpdateMode _updateMode;
 
-    /// <summary>Distance on the canvas from the target to the element.</summary>
+    /// <summary>Distance on the canvas from the target to the interface element.</summary>
     [Authored] protected Vector3 _anchorOffset;
 
-    /// <summary>Metres from the target to the point that the element follows, along the target's own axes.</summary>
+    /// <summary>Metres from the target to the point that the interface element follows, along the target's own axes.</summary>
     [Authored] protected Vector3 _worldLocalOffset;
     [Authored] Transform? _target;
 
     public Transform? Target => _target;
 
-    /// <summary>Sets the object to follow. If it is null, the element stays where it is.</summary>
+    /// <summary>Sets the object to follow. If it is null, the interface element stays where it is.</summary>
     public void SetTarget(Transform? target, bool needUpdate = true)
     {
         _target = target;

@@ -46,11 +46,11 @@ public static class UI
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
-    /// <summary>Returns a window by the full name of its class. It does not find the windows of src/game, because they are in another assembly.</summary>
+    /// <summary>Returns a window by the full name of its class. Throws for the windows in src/game: use the overload with a Type for them.</summary>
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 
-    /// <summary>Shows a window and returns it, or returns null if other code has destroyed the window.</summary>
+    /// <summary>Shows a window and returns it. If the window was destroyed without Close, returns null, and the next call creates a new one.</summary>
     public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate)!;
 
     public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate)!;

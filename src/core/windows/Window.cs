@@ -194,7 +194,7 @@ public abstract class ParameterlessWindow : Window;
 /// <summary>Marks a window that tells the player about something new, such as a reward. Scripts wait until he has closed it.</summary>
 public interface INews;
 
-/// <summary>Marks a window that does not cover others, such as counters or speech bubbles.</summary>
+/// <summary>Marks a window that never counts as covering another one. Examples are the currency counters and speech bubbles.</summary>
 public interface IAside;
 
 /// <summary>A window whose Show method takes an argument. If the window is already visible, Show only passes the new argument.</summary>

@@ -21,7 +21,7 @@ static class DiskCache
     static bool _isReported;
 
     /// <summary>Loads something from the cache or, if it is missing there, makes it and writes it into the cache.</summary>
-    /// <param name="name">A name without a path. Older files with this name are deleted.</param>
+    /// <param name="name">The first part of the file name; a hash is added to it. Older files with the same first part are deleted.</param>
     /// <param name="inputs">Everything that the result depends on: texts, or files of the content in the form "@path".</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
@@ -119,7 +119,7 @@ static class DiskCache
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
     }
 
-    /// <summary>Returns the hash of a content file. Each hash is calculated only once, because hundreds of results depend on the same files.</summary>
+    /// <summary>Returns the hash of a content file. Each hash is calculated only once, because hundreds of cached files depend on the same content.</summary>
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;

@@ -1,5 +1,5 @@
-// Places (the scenery in content/places) that can be drawn, each in one or more lightings. Other threads build them while the game runs.
-// But only the game's thread can copy them to the graphics card. It does so in small pieces, over many frames.
+// The places (scenery from content/places) that can be drawn. A place is built again for each lighting, such as day and evening. Other
+// threads do this while the game runs, but only the game's thread can copy a place to the graphics card. It copies small pieces, over many frames.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -34,13 +34,13 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Empty vertex buffers for places that are being built in a second lighting. Creating them later could freeze a fight.</summary>
+    /// <summary>Empty vertex buffers for places that are being built again with another lighting. Creating a buffer later could freeze a fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
     /// <summary>Empty textures for places that are being built. They will contain the <see cref="Markings"/> of these places.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
-    /// <summary>True to build missing places inside <see cref="Find"/>, which then never returns null.</summary>
+    /// <summary>True if <see cref="Find"/> must build a missing place at once instead of returning null.</summary>
     public bool IsPatient { get; set; }
 
     /// <summary>Whether some places are still shown as they were before <see cref="IsPlain"/> changed.</summary>
@@ -156,7 +156,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the version of a place from before <see cref="IsPlain"/> changed, in all its lightings, because they share a texture.</summary>
+    /// <summary>Removes a place from <see cref="_former"/>, with all its lightings. None of them can stay, because they share one texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

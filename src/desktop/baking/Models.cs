@@ -21,7 +21,7 @@ sealed class Models : IDisposable
     /// <summary>Whether all meshes that were requested are ready.</summary>
     public bool IsComplete => _coming.IsComplete;
 
-    /// <summary>Takes over the meshes that are ready. Must be called once per frame.</summary>
+    /// <summary>Copies finished meshes to the graphics card. Must be called once per frame.</summary>
     public void Step() => _coming.Step();
 
     public void Dispose() => _coming.Dispose();
@@ -34,7 +34,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns the detail of a figure: 0 is full, 1 and 2 have fewer triangles. Enemies get at least 1, unless their Coarse is negative.</summary>
+    /// <summary>Returns 0 to draw a figure in full detail, 1 or 2 for fewer triangles. An enemy has full detail only if its Coarse is negative.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)

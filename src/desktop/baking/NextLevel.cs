@@ -11,13 +11,13 @@ sealed class NextLevel(Workshop workshop)
     int _number = -1;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
-    /// <summary>Starts the next step of the preparation if the workshop is idle. Must be called once per frame.</summary>
+    /// <summary>Continues to prepare the next level if the workshop is idle. Must be called once per frame.</summary>
     public void Watch(bool isPlain)
     {
         if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)
             return;
         if (UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>())
-            return;             // a fight needs all processors, and garbage collections caused by the preparation would freeze it
+            return;             // a fight needs all processor cores, and garbage collections caused by the preparation would freeze it
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));

@@ -10,7 +10,7 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Increase it when places for computers without a graphics card are simplified in a new way. Old cached files are then ignored.</summary>
+    /// <summary>Version of the places with fewer triangles. Increase it when new code builds them differently, so that old cached files are ignored.</summary>
     const int PlainVersion = 3;
 
     /// <summary>Number of rays that measure the light at each vertex. <see cref="Sketch"/> uses fewer, to be faster.</summary>

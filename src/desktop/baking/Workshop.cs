@@ -6,17 +6,16 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <param name="share">Fraction of the processors that may bake light, from 0 to 1. The game needs the others.</param>
+/// <param name="share">Fraction of the processor cores that may bake light, from 0 to 1. The game needs the others.</param>
 sealed partial class Workshop(float share) : IDisposable
 {
     Worker? _worker;
     bool _isDisposed;
     int _open, _waitedFor;
 
-    /// <summary>Whether no work is left.</summary>
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
-    /// <summary>Whether a fight is running. The workshop then uses only one thread with low priority, because drawing may need all processors.</summary>
+    /// <summary>Whether a fight is running. The workshop then uses only one thread with low priority, because drawing may need all processor cores.</summary>
     public bool IsFight
     {
         get;
@@ -39,7 +38,7 @@ sealed partial class Workshop(float share) : IDisposable
 
     /// <summary>Calls a function on the workshop's thread, after all functions that were requested earlier.</summary>
     /// <param name="make">The function. It must not use objects of the running game, because they belong to the game's thread.</param>
-    /// <param name="isWaitedFor">True if the game cannot go on without the result. Nearly all processors are then used until it is ready.</param>
+    /// <param name="isWaitedFor">True if the game cannot go on without the result. Nearly all processor cores are then used until it is ready.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
         bool isTooCalm = _worker is { IsCalm: true } && !IsFight;

@@ -6,7 +6,7 @@ sealed class HiddenArrow
 {
     readonly record struct Jump(Vector2 From, Vector2 To)
     {
-        /// <summary>Whether the jump has already happened: the mouse arrow is then nearer to To than to From.</summary>
+        /// <summary>Whether the mouse arrow has already jumped: it is then nearer to the end of the jump than to the start.</summary>
         public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
     }
 

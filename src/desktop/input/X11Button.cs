@@ -69,7 +69,7 @@ static unsafe partial class X11Button
         XRecordFreeData(record);
     }
 
-    /// <summary>Returns the function of a physical button, such as Left. Left-handed people may have swapped the buttons.</summary>
+    /// <summary>Applies the desktop's mouse settings to the number of a button. Left-handed people may have swapped the left and the right button.</summary>
     static int MeaningOf(byte button)
     {
         byte* meanings = stackalloc byte[MostButtons];

@@ -39,7 +39,7 @@ sealed class DrawList
     /// <summary>Color of the light from <see cref="Flash"/>; black if there is none.</summary>
     public Vector3 FlashLight { get; set; }
 
-    /// <summary>Changes when the shadows of objects that do not move must be drawn again.</summary>
+    /// <summary>When this number changes, the shadows of objects that do not move are drawn again.</summary>
     public int StillShadows { get; set; }
 
     /// <summary>The texture with the shadows of this frame. It is 0 until they are drawn.</summary>

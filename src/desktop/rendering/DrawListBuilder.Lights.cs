@@ -1,4 +1,4 @@
-// The lightings of places, such as docks-evening. Each has its own sky, which takes long to paint.
+// The lightings from content/daylight, such as "docks-evening" (a low sun over the water). Each has its own sky, which takes long to paint.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 

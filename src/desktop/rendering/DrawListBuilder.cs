@@ -10,7 +10,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Cameras without it show single objects, such as an item.</summary>
     public const int World = 1;
 
-    /// <summary>Shadows are drawn in a circle ahead of the camera. Its centre is at most this far away, as a fraction of the circle's usual radius.</summary>
+    /// <summary>Largest distance from the camera to the centre of the circle that has shadows, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The circle with the shadows follows the camera in steps. This is the length of a step, as a fraction of the circle's radius.</summary>
@@ -72,7 +72,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>True during a fight. Work on other threads then leaves the processors to the game.</summary>
+    /// <summary>True during a fight. Other threads then build places and models more slowly, so that the game runs smoothly.</summary>
     public bool IsFight
     {
         set => _workshop.IsFight = _later.IsFight = _skies.IsFight = _models.IsFight = value;
@@ -127,7 +127,7 @@ sealed partial class DrawListBuilder : IDisposable
         return true;
     }
 
-    /// <summary>Adds everything except places to the draw list of the main camera. Returns the name of the lighting.</summary>
+    /// <summary>Adds everything except the scenery to the draw list of the main camera. Returns the name of the lighting.</summary>
     string ReadWorld(PlaceList list, Camera camera)
     {
         var drawList = DrawList;

@@ -29,7 +29,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
     /// <param name="Sieve">Skips invisible triangles on computers without a graphics card. May be null.</param>
-    /// <param name="BoneEnds">For each bone, the end of its triangles in the vertex indices. Empty for places.</param>
+    /// <param name="BoneEnds">For each bone, the position in Mesh.Indices right after its last triangle. Empty for places.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
@@ -72,7 +72,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // without a graphics card, places are drawn only with _keptIndices, which DrawKept fills in each frame
+            yield break;                // without a graphics card, places do not need _indices: in each frame, DrawKept copies only the visible triangles
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -128,7 +128,7 @@ sealed unsafe class GpuMesh : IDisposable
         return new(mesh, [], new TriangleSieve(mesh), ends);
     }
 
-    /// <summary>Replaces the vertices when their light has been baked.</summary>
+    /// <summary>Replaces the vertices by new ones that contain baked light.</summary>
     public void Renew(Vertex[] vertices) => CopyVertices(vertices, 0);
 
     public int Triangles { get; }

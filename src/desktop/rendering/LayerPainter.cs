@@ -47,7 +47,7 @@ static unsafe class LayerPainter
         return layers != 0 ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
     }
 
-    /// <summary>Makes the next object visible only inside its masks. Afterwards, the caller must switch off the stencil test.</summary>
+    /// <summary>Sets up OpenGL to draw <paramref name="thing"/> only inside its masks. After drawing it, the caller must switch off the stencil test.</summary>
     static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, DrawList> draw)
     {
         Gl.Enable(Gl.StencilTest);

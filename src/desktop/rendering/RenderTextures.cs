@@ -46,7 +46,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     }
 
     /// <summary>Draws the images of all cameras except the main one.</summary>
-    /// <param name="scale">Resolution of the world on the screen. Without a graphics card, the view through a rifle scope gets the same resolution.</param>
+    /// <param name="scale">Fraction of the full resolution, for the view through a rifle scope on computers without a graphics card.</param>
     /// <param name="screen">The painter for the main camera. It draws the shadows that all cameras share.</param>
     public void Draw(float scale, WorldPainter screen)
     {

@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 sealed class TriangleSieve
 {
-    /// <summary>OpenGL rounds the corners of triangles to this fraction of a pixel. A triangle can become a little larger, and cover one more pixel.</summary>
+    /// <summary>OpenGL rounds the position of each corner of a triangle to this fraction of a pixel. The triangle may then cover one more pixel.</summary>
     const float Grid = 1 / 64f;
 
     readonly uint[] _indices, _kept;

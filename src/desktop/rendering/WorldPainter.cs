@@ -179,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Draws the shadows of a frame. Draw calls this itself, unless the shadows were already drawn for another camera.</summary>
+    /// <summary>Draws the shadows of a frame. <see cref="Draw"/> calls this if the shadows are still missing.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;

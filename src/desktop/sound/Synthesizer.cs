@@ -19,7 +19,7 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Increase it when new code makes a different sound from the same recipe. Old cached files are then ignored.</summary>
+    /// <summary>Version of the code that creates sounds. Increase it when a recipe sounds different than before. Old cached files are then ignored.</summary>
     public const string Version = "2";
 
     /// <summary>Number of samples after which slowly changing values, such as the volume of a note, are calculated again.</summary>

@@ -27,7 +27,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Number of pieces of the texture that each frame of the first loading screen copies to the graphics card. Later frames copy only one.</summary>
+    /// <summary>Pieces of the texture that are copied to the graphics card per frame during the first loading screen. Later, it is one per frame.</summary>
     const int PiecesWhileLoading = 8;
 
     /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
@@ -73,7 +73,7 @@ sealed class IconAtlas : IDisposable
     }
 
     /// <summary>Draws the next missing icon. Call it once per frame, but not while the frame is being drawn. Returns false if there is nothing to do.</summary>
-    /// <param name="isBusy">True to draw only icons that a window shows, because a fight or the menu needs the processors.</param>
+    /// <param name="isBusy">True to draw only icons that a window shows, so that the others do not slow down a fight or the menu.</param>
     public bool Continue(bool isBusy)
     {
         if (_drawing == null)
