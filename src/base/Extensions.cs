@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Text buffers that are reused. Do not keep one: the second call of Get after yours clears it.</summary>
+    /// <summary>Two text buffers, which Get returns in turn. Do not keep a buffer, because Get clears it when its turn comes again.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;
@@ -61,7 +61,6 @@ namespace Korvel.Util
     {
         const int NoSpaceOnUnix = 28, DiskFullOnWindows = 0x70, HandleDiskFullOnWindows = 0x27;
 
-        /// <summary>Whether a write failed because the disk is full.</summary>
         public static bool IsStorageFullException(this Exception failure)
         {
             if ((failure.HResult & 0xFFFF) is DiskFullOnWindows or HandleDiskFullOnWindows)

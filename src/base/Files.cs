@@ -59,7 +59,7 @@ public static class Files
             }
     }
 
-    /// <summary>Saves a copy of a file as "FILE.unread1", or with the next free number, before the file is replaced. A folder is renamed instead.</summary>
+    /// <summary>Copies a file to "FILE.unread1", or to the next free number, so that the file can be replaced. A folder is renamed instead.</summary>
     /// <param name="isMoved">True to rename the file instead of copying it. This also works for a file that the game cannot read.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {
@@ -89,7 +89,7 @@ public static class Files
         }
     }
 
-    /// <summary>Whether the length of a file is 0. Also true for pipes and devices. Do not open such a file: reading it can freeze the game.</summary>
+    /// <summary>Whether the length of a file is 0. If so, do not open the file: it may be a pipe or a device, and reading it can freeze the game.</summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
@@ -138,7 +138,7 @@ public static class Files
         }
     }
 
-    /// <summary>Makes the disk store that a file was renamed. Otherwise a power failure could bring back the old file. Windows cannot do this.</summary>
+    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file. Windows cannot do this.</summary>
     static void FlushFolderOf(string file)
     {
         if (OperatingSystem.IsWindows())

@@ -1,5 +1,5 @@
-// Writes lines to the log. Info and Error also add them to a history and call OnInfo or OnError. Outside the game's thread,
-// use InfoSafe and ErrorSafe, which do neither.
+// Writes lines to the log. Info and Error also add them to a history and call OnInfo or OnError. Other threads than the game's
+// must use InfoSafe and ErrorSafe, which only write the line.
 using System.Globalization;
 using System.Text;
 

@@ -22,7 +22,7 @@ public sealed class LogFile : IDisposable
             if (!OperatingSystem.IsWindows())
             {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-                options.Share = FileShare.None;     // so that a second running game cannot open the file; other programs can still read it
+                options.Share = FileShare.None;     // so that a second running game cannot open the file; text editors still can, because they ignore this lock
             }
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);

@@ -21,7 +21,7 @@ public static class MetaIO
         Sync(MetaSyncContext.NewForWrite(w, opts), ref data, "", MetaSyncFieldOpts.NONE);
     }
 
-    /// <summary>Reads into a new record whose class the caller does not know. Fields that are missing in the data keep their defaults.</summary>
+    /// <summary>Fills a record whose class is only known at run time. Fields that are missing in the data do not change.</summary>
     public static void ReadAny(BaseMetaStruct data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts)
     {
         r.Configure(opts);

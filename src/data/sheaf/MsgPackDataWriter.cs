@@ -23,7 +23,7 @@ public sealed class MsgPackDataWriter : IDataWriter
 
     public ReadOnlySpan<byte> Written => _bytes.AsSpan(0, Length);
 
-    /// <summary>Discards what was written. A writer takes only one value, usually a record with all its fields.</summary>
+    /// <summary>Discards what was written. Must be called before the next value is written. A value is usually a record with all its fields.</summary>
     public void Reset()
     {
         Length = 0;

@@ -139,7 +139,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             }
     }
 
-    /// <summary>Fills the member list, base classes first. Each class needs its own symbols for virtual methods, because these contain its overrides.</summary>
+    /// <summary>Fills a class's member list, base classes first. Creates new symbols for virtual methods, because each class has its own overrides.</summary>
     static void SetupMembers(SymbolsStorage all, ClassSymbol current)
     {
         if (current.super_class is { } super)

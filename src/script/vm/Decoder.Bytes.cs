@@ -53,7 +53,7 @@ sealed partial class Decoder
         }
     }
 
-    /// <summary>Returns the address at the end of a chain of "&amp;&amp;" or "||" jumps, or null if the code also needs the condition's value.</summary>
+    /// <summary>Returns where a chain of "&amp;&amp;" or "||" jumps ends, or null if the result is needed as a value, as in "x = a || b".</summary>
     int? ShortCut(int ip)
     {
         int next = Next(ip);

@@ -209,8 +209,8 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        // For VM.Call, Info is the number of arguments, b is the variable of the first one, and Ip is the address after the code that stores
-        // them. The last variable of the function contains the FuncArgsInfo of the call. If the function uses it, a is 1.
+        // VM.Call reads these fields. Info is the number of arguments, and b is the variable of the first argument. Ip is the address after the
+        // code that stores the arguments. a is 1 if the function uses its last variable, which contains the FuncArgsInfo of the call.
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,

@@ -42,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // makes room for the regions of deferred code in the outer calls
+                    regions.Dec();          // the number of regions is limited, and the deferred code of the outer calls adds new ones
             }
         }
     }

@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>After a coroutine has failed, the script's address is this many bytes before the end of the code.</summary>
+    /// <summary>If a coroutine fails, the script stops this many bytes before the end of the code: just before the last instruction, ExitFrame.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loop iterations and calls in one tick, to stop endless loops.</summary>
@@ -245,7 +245,7 @@ public sealed partial class VM : INamedResolver
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
-        // An endless loop may have used up all turns, but the deferred code needs some, too.
+        // The deferred code gets its own limit for loops and calls, because an endless loop may have used up the old one.
         int left = turns_left;
         turns_left = MOST_TURNS;
         fiber.CleanUp(ref failure);
