@@ -10,7 +10,7 @@ public sealed class Dropped : Component
     [Authored] public EnumItemQuality Quality;
     [Authored] public Transform To = null!;
 
-    /// <summary>Whether the item flies at once, instead of lying on the ground first.</summary>
+    /// <summary>Whether the item flies to the player at once, instead of lying on the ground first.</summary>
     [Authored] public bool IsFast;
 
     protected override void OnFirstRun()

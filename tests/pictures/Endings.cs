@@ -1,5 +1,5 @@
-// Checks that the player is visible after a victory. In each level, the last enemy falls while the player hides, reloads or aims to one side.
-// The test fails if his head or chest is not on the screen then. Levels with a boss are played normally.
+// Checks that the player is visible after a victory: both his head and his chest. In each level, the last enemy falls while the player
+// hides, reloads or aims to one side. Levels with a boss are played normally.
 //
 //   tests/reel ends [LEVEL..]     tests these levels, or all of them, and saves an image of each test in ends.png
 //   ways=hidden,left              tests only these situations

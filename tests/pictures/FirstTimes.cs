@@ -80,7 +80,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     }
 
     /// <summary>Measurements that are too slow to be made in every frame.</summary>
-    /// <param name="Shaders">The size of all compiled shaders in bytes. Only known without a graphics card.</param>
+    /// <param name="Shaders">Bytes of all shaders that were compiled for the processor, which draws if there is no graphics card.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
     /// <param name="Taken">Milliseconds for which this computer, if it is a virtual machine, had to wait for a real processor. Included in Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
@@ -218,7 +218,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
         // In the menu and on the loading screen, other threads create models, icons and sounds. They would not finish in time if the test ran
-        // faster than the real game. Fights may run faster, except with alone=yes.
+        // faster than the real game. Fights may run faster, unless the option alone=yes measures how long the main thread waits for others.
         bool isRealTime = isAlone || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));

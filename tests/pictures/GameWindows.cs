@@ -181,7 +181,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. False for labels with a minimum size.</summary>
+    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. False if the label hides texts that are too small.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
@@ -358,7 +358,7 @@ sealed class GameWindows(Host host)
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
 
     /// <summary>Unlocks a location by marking all earlier levels as won.</summary>
-    /// <param name="further">The number of levels to mark in this location, too.</param>
+    /// <param name="further">How many levels of the location itself are marked as won.</param>
     static void Reach(int location, int further = 0)
     {
         foreach (var level in WorldNavigator.Levels.Take((int)WorldNavigator.Locations[location].start_level_index + further))
@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three elements of the interface, one below the other.</summary>
+    /// <summary>Shows three parts of windows, one below the other: a level in one row, the rewards for a boss, and the coins for a level.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();
@@ -443,7 +443,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Shows arrows to targets above the camera, to its left and behind it.</summary>
+    /// <summary>Shows three arrows that point to targets off the screen: one above the camera, one to its left, and one behind it.</summary>
     static void PointAround()
     {
         var panel = UI.GetOrCreate<AimPanel>();

@@ -12,7 +12,7 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>A sound counts as heard if it is audible in LongEnough of its first Soon frames. Loops have SoonOfLoops frames, because they fade in.</summary>
+    /// <summary>Frames to check at the start of a sound, or of a loop, which fades in. If LongEnough are audible, people hear the sound.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
     /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>
@@ -119,7 +119,7 @@ sealed class Hearing : IAudioDevice
             + $"{overall - _smallSpeaker.Overall(FramesASecond):0.0} dB lost on a small speaker, highest peak {_samples.Max(MathF.Abs):0.00}");
     }
 
-    /// <summary>Whether people hear the sound: in one frequency band, it has to be louder than all other sounds together.</summary>
+    /// <summary>Whether people hear the sound: in at least one frequency band, it has to be louder than all other sounds together.</summary>
     bool IsHeard(Kind kind, int start)
     {
         int frames = 0;

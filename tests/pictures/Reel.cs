@@ -1,7 +1,7 @@
 // Plays a level of the game, and draws strips of images of it:
 //
-//   tests/reel LEVEL                    plays the level once, and lists what happens in which frame
-//   tests/reel LEVEL shot kill:3 12.5   also draws strips of the first shot, the third kill, and what happens after 12.5 seconds
+//   tests/reel LEVEL                    plays the level once, and lists its events, such as "shot" and "kill", with their times
+//   tests/reel LEVEL shot kill:3 12.5   also draws three strips: of the first event "shot", of the third "kill", and of second 12.5
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
 //   tests/reel LongWatch whole          does the same for the operation LongWatch
 //   tests/reel firsts                   finds frames that are too slow in a newly installed game; see FirstTimes.cs
@@ -46,10 +46,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The player's only weapon, such as "pistol". Empty to leave his weapons unchanged.</summary>
     public string Weapon { get; init; } = "";
 
-    /// <summary>Seconds after which the player has hardly any health, so that the next hit makes him fall.</summary>
+    /// <summary>Seconds from the beginning of the loading screen. After that, the player has hardly any health, so that the next hit makes him fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
-    /// <summary>Seconds after which the player stays in cover.</summary>
+    /// <summary>Seconds from the beginning of the loading screen. After that, the player stays in cover.</summary>
     public float Hides { get; init; } = float.MaxValue;
 
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
@@ -70,7 +70,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Measures frames: called for each frame with the function that runs it, and has to call that function.</summary>
+    /// <summary>Wraps each frame, for example to measure its time. Gets the function that runs the frame, and has to call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -208,10 +208,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
     }
 
-    /// <param name="onFrame">Called with the number of each frame. Frame 0 is the first one with the loading screen.</param>
+    /// <param name="onFrame">Called with the number of each frame. The loading screen begins with frame 0; frames in the menu before it are left out.</param>
     /// <param name="last">The number of the frame at which the game stops.</param>
     /// <param name="onStart">Called before the first frame of the game.</param>
-    /// <param name="draw">Called for every frame, even in the menu before the level.</param>
+    /// <param name="draw">Called for every frame, including those in the menu before the loading screen.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
         string folder = Installation.Make(Cache);

@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>In how many frames an enemy was not visible, for each reason and enemy cover. Second is the time of the first such frame.</summary>
+    /// <summary>For each reason why an enemy was not visible, and each enemy cover: the number of frames, and the time of the first one in seconds.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
