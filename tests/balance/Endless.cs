@@ -96,7 +96,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Plays an operation until the player is defeated or a random time is over. Returns whether the operation was won by then.</summary>
+        /// <summary>Plays an operation until the player falls or a random time is over: winning does not end it. Returns whether it was won.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Finds faults by random touches and keys. Afterwards, the menu must still be reachable, and the next start must find the same saved game.</summary>
 static class Fingers
 {
-    /// <param name="saves">One player's folder from the command "life", such as "sensible-1". Each game begins with a copy of a saved game in it.</param>
+    /// <param name="saves">One player's folder from the command "life", such as "sensible-1". Each test begins with one of its saved games.</param>
     public static int Run(string saves, int games, int first)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

@@ -36,7 +36,7 @@ static class Games
         using var driver = new GameDriver(folder, levels[i]);
         driver.Begin(levels[i]);
         var person = new HumanBot(driver, levels[i]);
-        Host.Current.Draw = () => look(watch);      // measures the frames that person.Fight() runs, too
+        Host.Current.Draw = () => look(watch);      // a call after driver.Step() would miss the frames that person.Fight() runs
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)

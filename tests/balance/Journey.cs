@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Does what players do between the levels of a campaign: returns to the menu, plays operations, and begins seasons.</summary>
 static class Journey
 {
-    /// <summary>For each level that unlocks an operation: the name of the operation's card, and the number in the name of its button.</summary>
+    /// <summary>For each level that unlocks an operation: the name of the operation's card, and the number of its button (PlayOperationButton_1).</summary>
     static readonly Dictionary<int, (string Card, int Number)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
 
     /// <summary>The buttons that close windows on the way to the menu, in the order in which they are tried.</summary>
@@ -96,7 +96,7 @@ static class Journey
         GoHome(driver);
     }
 
-    /// <summary>Heals the player and his cover if little health is left. Stays below 50 %, because 50 % at the end of a level wins a star.</summary>
+    /// <summary>Heals the player and his cover to 45 % if they have little health. Healing him to 50 % could win a star for him.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)

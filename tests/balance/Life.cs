@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns, and then simulates some more evenings of play. Other commands use the saved games.</summary>
 static class Life
 {
-    /// <summary>In this try at a level and all later ones, the player is healed while he fights. Otherwise, he might never win.</summary>
+    /// <summary>From the try with this number on, the player is healed while he fights. Otherwise, he might never win the level.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;

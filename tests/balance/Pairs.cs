@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that the better one of two items for the same slot has more "power". The items come from games that the command "life" has saved.</summary>
+/// <summary>Compares items for the same slot in saved games. Counts how often the one with more damage or health also has more "power".</summary>
 static class Pairs
 {
     /// <summary>Players notice that an item is better if it is at least this many times as good as another.</summary>

@@ -15,7 +15,7 @@ enum Buyer
     Never,
 }
 
-/// <summary>Collects the rewards of a simulated player and spends them as his <see cref="Buyer"/> says. Counts what he has earned and spent.</summary>
+/// <summary>Collects and spends the coins and parts of a simulated player. <see cref="Buyer"/> lists three kinds of players.</summary>
 sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 {
     readonly Random _chance = new(seed);

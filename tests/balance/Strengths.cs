@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level in which damage cannot defeat the player. Hurt is the health that he lost: 1 is full health, infinity means no victory.</summary>
+    /// <summary>Plays a level in which damage cannot defeat the player. Returns his lost health as Hurt: 1 is full health, infinity means no victory.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

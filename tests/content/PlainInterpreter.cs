@@ -221,7 +221,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether break or return ends the loop. Forgets break and continue, because they do not concern outer loops.</summary>
+    /// <summary>Whether break or return ends the loop. Also resets Exit after break and continue, which must not affect outer loops.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)
@@ -287,7 +287,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Evaluates an expression that cannot wait.</summary>
+    /// <summary>Returns the value of an expression. Throws an exception if the expression has to wait for a later frame.</summary>
     static object Now(Expression expression, Scope scope)
     {
         var value = new Cell();

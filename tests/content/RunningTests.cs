@@ -46,7 +46,7 @@ public class RunningTests
         }
         """)), "m.F")));
 
-    /// <summary>Each branch of a parallel block counts only its own nested calls, so nested parallel blocks have a separate limit.</summary>
+    /// <summary>Each branch counts its calls from 0, so the limit for nested calls does not stop this script. The limit for nested blocks does.</summary>
     [Fact]
     public void Branches_that_start_branches_without_end_cause_an_error()
     {
@@ -128,7 +128,7 @@ public class RunningTests
 
     /// <summary>
     /// Runs each program compiled, and again with a simple interpreter. Both runs have to write the same log, even if they are stopped early.
-    /// Running a program a second time must not leave more objects in use.
+    /// Then runs the compiled program once more, which must not change the number of objects in use.
     /// </summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()

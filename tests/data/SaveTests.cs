@@ -145,7 +145,7 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>Saves again and again until the process is killed. Does nothing, except in the process that the test above starts.</summary>
+    /// <summary>In the process that the test above starts, saves a game again and again until the test kills it. Does nothing in other processes.</summary>
     [ModuleInitializer]
     internal static void SaveWithoutEnd()
     {

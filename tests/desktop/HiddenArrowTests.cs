@@ -29,7 +29,7 @@ public class HiddenArrowTests
                 return told = to;
             });
             Assert.InRange(Vector2.Distance(followed, hand), 0, (late + 1) * step);
-            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // PlaceOf gives the position of a click
+            Assert.InRange(Vector2.Distance(hidden.PlaceOf(arrow), hand), 0, (late + 1) * step);      // where a click would happen
         }
     }
 }

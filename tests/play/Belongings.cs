@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The equipment that players usually have in each level. The numbers come from campaigns that "tests/balance life sensible" has played.</summary>
+/// <summary>The equipment that players usually have in each level. The numbers come from campaigns of the test bot: see "life" in tests/balance.</summary>
 static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);

@@ -82,7 +82,7 @@ sealed class BodyWatch
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
             _bodies[unit] = body = new() { Ahead = ahead, At = at, Feet = feet };
-        if (Vector3.Distance(at, body.At) <= 0.5f)      // not after a script has put the unit into another place
+        if (Vector3.Distance(at, body.At) <= 0.5f)      // otherwise, a script has put the unit into another place
         {
             MeasureTurn(unit, figure, body.Ahead, ahead);
             MeasureFeet(unit, figure, body.Feet, feet);

@@ -175,8 +175,8 @@ sealed partial class GameDriver : IDisposable
         Until("the level", Patience, IsInLevel);
     }
 
-    /// <summary>Starts a new game and begins an operation.</summary>
-    /// <param name="won">The number of levels that were won before.</param>
+    /// <summary>Starts a new game and begins an operation, as if the player had won the first levels.</summary>
+    /// <param name="won">How many levels count as won.</param>
     public void BeginOperation(string card, int won = 18)
     {
         Press("GDPRWindow", "Card/Accept");
@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
                 Hide();
             return;
         }
-        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // not after ComeOut, because the enemy may hide in the meantime
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // chosen before ComeOut(), which runs a frame in which the enemy may hide
         ComeOut();
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())

@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Fights like a person who only sees the screen: it reacts late, misses at first, and obeys warning signs (red: hide, yellow: come out).</summary>
+/// <summary>A bot that fights like a person: it reacts late, misses at first, and obeys warning signs (red: hide, yellow: come out).</summary>
 /// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether to choose another target: the current one is defeated or hidden, or a red object has to be shot first.</summary>
+    /// <summary>Whether to choose another target: the current one is defeated or hidden, or there is an object whose red color means "shoot here".</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -160,7 +160,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         {
             _rest = Hides ? Rest : 0;
             if (_target.IsAlive && !AimsAtObject && GameDriver.Enemies.Exists(IsNearer))
-                _target = default;              // an enemy that has come close is more urgent
+                _target = default;              // the bot then chooses the enemy that has come nearer than this target
         }
         _out = 0;
         driver.Hide();
@@ -277,7 +277,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     static float DistanceTo(Entity target) => Vector3.Distance(target.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos);
 
-    /// <summary>Chooses the nearest target that the bot has noticed. Objects that can be shot come before enemies.</summary>
+    /// <summary>Chooses the nearest target that the bot has noticed. Prefers barrels and other objects to enemies.</summary>
     void Choose()
     {
         _target = _targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())

@@ -17,10 +17,10 @@ sealed class Referee
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>Height in metres below which fog hides units. Scripts may move a hidden unit any distance in one frame.</summary>
+    /// <summary>Height in metres. The boss Heron dives lower than this. Then a script moves her to another place in a single frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Points around the crosshair, in pixels. A shot is sure to hit an enemy that is under all of them, even if the enemy moves a little.</summary>
+    /// <summary>Points around the crosshair, in pixels. If all of them are on one enemy, a shot is sure to hit it, even if it moves a little.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];

@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which damage numbers or similar floating texts were visible, or texts covered each other.</summary>
+    /// <summary>Seconds in which a floating text (such as a damage number) was visible, or in which texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which texts covered each other.</summary>

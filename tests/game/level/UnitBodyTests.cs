@@ -7,7 +7,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The game's own bodies and weapons, without a level around them.</summary>
+/// <summary>Tests how the bodies of units move and react to hits, without loading a level.</summary>
 public sealed class UnitBodyTests : IDisposable
 {
     readonly Host _host;

@@ -64,7 +64,7 @@ public class BotTests
 
     /// <summary>The script of a level waits until the player reaches the next stage. If he falls before that, the wait has to end.</summary>
     [Theory]
-    [InlineData("yard_1")]          // the levels below have a boss, and scripts of their own
+    [InlineData("yard_1")]          // an ordinary level; the other four have a boss and their own scripts
     [InlineData("town_6")]
     [InlineData("snow_6")]
     [InlineData("river_5")]

@@ -398,7 +398,7 @@ public class LevelObjectTests
         for (int i = 0; i < frames; i++)
             driver.Step();
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = 0;    // the medic's script notices this only in the next frame
+            enemy.Get<ecs.Health>().Current = 0;    // the medic falls just before or after it revives its companion
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 

@@ -86,7 +86,7 @@ public class MenuTests
                 GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
                 driver.Until("the first level", 15, GameDriver.IsInLevel);
             }
-            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // the player has no clothes yet, and might fall
+            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // CompleteGameTests.Win never hides from enemies, so they might defeat the player
             CompleteGameTests.Win(driver);
             if (button == null)
                 return;

@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;    // a reload would take more than five frames
+            isFilled = now > clip && frames < 5;    // a reload takes longer, so the head shot has filled the magazine
             clip = now;
         });
     }

@@ -373,7 +373,7 @@ public class SavedRewardTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
-        driver.Focus(false);                        // leaving the game's window saves the game, because the disk has room again
+        driver.Focus(false);                        // the disk has room again, so the game is saved when the player leaves its window
         string data = Path.Combine(_folder, "data"), away = data + ".away";
         Directory.Move(data, away);
         driver.Focus(false);

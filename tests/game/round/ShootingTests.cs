@@ -139,7 +139,7 @@ public class ShootingTests
             driver.Step();
             var muzzle = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Position;
             foreach (var flash in Host.Current.Store<Effects>().Running)
-                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // the seconds in which the flash is bright
+                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // only while the flash is bright
                     farthest = MathF.Max(farthest, Vector3.Distance(flash.Position, muzzle));
         }
         Assert.InRange(farthest, 0.001f, 0.12f);

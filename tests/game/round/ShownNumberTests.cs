@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Reads "18 + 3 - 24 + 4" as 18, 24, 21, 28: damage is 18 to 24 now, and 21 to 28 after the next upgrade.</summary>
+    /// <summary>Reads "18 + 3 - 24 + 4": damage from 18 to 24, to which an upgrade adds 3 and 4. Returns 18, 24, and with the upgrade 21, 28.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
@@ -175,7 +175,7 @@ public class ShownNumberTests
         static List<float> AffixValues(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
 
-    /// <summary>These texts repeat numbers that scripts and tables define for fights.</summary>
+    /// <summary>Texts such as "50% more damage" have to agree with the scripts and tables that fights use.</summary>
     [Fact]
     public void Texts_about_the_medkit_freezing_and_colors_state_the_real_numbers()
     {

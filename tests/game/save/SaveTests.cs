@@ -284,7 +284,7 @@ public class SaveTests
             IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward()];
             Array.ForEach(sections, section => section.Load(saved));
             Array.ForEach(sections, section => section.Save(written));
-            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // placeholders that the game adds for worn items
+            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // placeholders that the game adds for equipped items
             if (Math.Abs(written.energy.last_time_of_give - before.energy.last_time_of_give) < TimeSpan.TicksPerSecond)
                 written.energy.last_time_of_give = before.energy.last_time_of_give;         // the game rounds this time
             lost.UnionWith(Records.Differences(before, written).Select(static difference => Regex.Replace(difference.Split(':')[0].TrimStart('.'), @"\[\d+\]", "")));

@@ -606,7 +606,7 @@ public sealed class NativeTests : IDisposable
         Assert.Empty(Scenes.FindAll<UIFollowItem>());
     }
 
-    /// <summary>Object a has a parent at x = 10. Object b is 4 m ahead of a, and rises by 1 m while a moves.</summary>
+    /// <summary>The scripts move the object "a", which has a parent at x = 10. The object "b" is 4 m ahead of it, and rises by 1 m in the meantime.</summary>
     [Theory]
     [InlineData("DoMove(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 4)]
     [InlineData("DoMoveLocal(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 14)]

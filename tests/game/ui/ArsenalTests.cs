@@ -254,7 +254,7 @@ public sealed class ArsenalTests : WindowTests
         Give("@outfits/vest/tier_1");
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
-        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // worn items cannot be sold
+        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // the player cannot sell an item that he has equipped
         _stage.Tap(window, "Card/Close");
         _stage.Run(0.1f);
 
@@ -272,7 +272,7 @@ public sealed class ArsenalTests : WindowTests
             _stage.Tap(window, "Card/Right");
         Assert.True(_stage.Tap(window, "Card/Equip"));
         _stage.Run(0.1f);
-        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));                   // replaces the worn pistol
+        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));                   // equips the blue pistol in place of the current one
         _stage.Run(0.1f);
         Assert.Equal(EnumColorMarkType.BLUE, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).Color);
         Assert.Equal([EnumColorMarkType.NONE, EnumColorMarkType.RED],
@@ -332,7 +332,7 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
 
-    /// <summary>An item may disappear only for its selling price, and get better only for the price of an upgrade.</summary>
+    /// <summary>If an item disappears, the player must get its selling price. If an item gets better, he must pay for the upgrade.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]

@@ -32,7 +32,7 @@ public sealed class MenuWindowTests : WindowTests
     public void A_locked_page_shows_its_lock_from_the_first_frame() =>
         Assert.Equal((true, false), (IsSeen(UI.Show<MainWindow>(), "Menu/Operations/Locked"), IsSeen(UI.GetWindow<MainWindow>()!, "Menu/Campaign/Locked")));
 
-    /// <summary>The map of a location also prepares the image of the next one, because the player goes there directly after the boss.</summary>
+    /// <summary>The map of a location also prepares the loading screen of the next location, because the player goes there directly after the boss.</summary>
     [Fact]
     public void Images_for_loading_screens_are_drawn_while_the_map_is_open()
     {
@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color appears once. A level without colors shows a pale icon, named "None".</summary>
+    /// <summary>If a level has a color twice, its icon appears only once. A level without colors shows a pale icon, named "None".</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {
