@@ -1,4 +1,4 @@
-# Functions for the shell scripts of this project, such as play and test.
+# Functions that are shared by ./play, ./test and the other shell scripts of this project.
 
 export DOTNET_NOLOGO=1 DOTNET_CLI_TELEMETRY_OPTOUT=1 TESTINGPLATFORM_TELEMETRY_OPTOUT=1
 

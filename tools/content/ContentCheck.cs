@@ -15,7 +15,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>The menu shows a location as a small 3D map. Levels are at most this many metres from its middle, along X and along Z.</summary>
+    /// <summary>In the menu, levels are points on a small 3D map. They are at most this many metres from the middle of the map, along X and along Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -225,7 +225,7 @@ public sealed partial class ContentCheck
             string file = $"templates/{location.map_path}.yaml";
             if (location.map_path.Length > 0 && !shown.TryAdd(location.map_path, entry.Name))
                 _data.Fault(entry, "map_path", $"{shown[location.map_path]} has the same map");
-            else if (Resources.Content.Has(file))       // another check reports missing templates
+            else if (Resources.Content.Has(file))       // if the map's file is missing, another check reports it
                 _problems.Try(file, () => CompareMap(entry, location));
         }
     }

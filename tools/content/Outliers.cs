@@ -37,7 +37,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>Fields that are not compared. Positions and ids may be any number, and Playable checks the numbers for stars.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
-    /// <summary>Fields that divide numbers into kinds: an amount of coins is not compared with an amount of energy.</summary>
+    /// <summary>Fields that say what a number is about. For example, an amount of coins is not compared with an amount of energy.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>Finds files that the game never reads, because their folder or extension is unknown, and texts that are not in UTF-8.</summary>
+/// <summary>Finds files that are not in UTF-8, and files in unknown folders or with unknown extensions, which the game never reads.</summary>
 static class Strangers
 {
     static readonly Dictionary<string, string[]> Endings = new()

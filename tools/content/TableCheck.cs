@@ -128,7 +128,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         }
         catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
         {
-            // The shape was checked before, with all colors. So the fault is that this figure does not pass a color that the shape needs.
+            // CheckShape has tested the figure's shapes with all colors. If it found no fault, the figure's line "colors" lacks one of them.
             throw figure["colors"].Wrong(failure.Message, failure);
         }
     }
@@ -224,7 +224,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
     }
 
-    /// <summary>Returns every word of a shape, and of the shapes inside it, because each word could be the name of a color.</summary>
+    /// <summary>Returns all words in the definition of a shape, and of the shapes inside it. Each word could be the name of a color.</summary>
     HashSet<string> Wanted(string shape)
     {
         if (_wanted.TryGetValue(shape, out var words))

@@ -3,11 +3,12 @@
 // stack, calls the method and pushes its result. Scripts get the following:
 //   static classes marked [Natives]           each public method is a function for scripts
 //   static classes marked [Natives("Class")]  each public method is a member of this script class, and its first argument is the
-//                                             object. A method without other arguments can also be used as a field, and a method
-//                                             set_NAME sets this field. If the object is a struct, set_NAME returns the new struct
+//                                             object. A method without other arguments can also be used as a field. The method set_x
+//                                             sets the field x. If the object is a struct, set_x returns the new struct
 //   classes marked [ScriptType]               all public fields, properties and methods
-//   structs in the namespace "ecs"            NAME_Ensure, NAME_Del and NAME_Exists, and NAME_MEMBER for each public field and
-//                                             method; also NAME_Ref, if the struct is marked [Referable]
+//   structs in the namespace "ecs"            for the struct Health: Health_Ensure, Health_Del and Health_Exists, and functions
+//                                             such as Health_Max for all public fields and methods. If the struct is marked
+//                                             [Referable], also Health_Ref
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;

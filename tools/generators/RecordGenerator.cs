@@ -62,7 +62,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // A new struct contains only zeros. So the constructor calls Reset for each field that is a struct, to set the defaults.
+                // Fields that are structs contain only zeros at first. So the record's constructor calls Reset for each of them, to set the defaults.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 bool needsReset = values.Count > 0 || record.IsMasked;
                 if (!record.IsStruct && needsReset)

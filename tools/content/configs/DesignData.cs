@@ -77,7 +77,6 @@ public sealed partial class DesignData
         return AutogenBundle.FindNumber(_byName.GetValueOrDefault(parts[0])?.Record, parts.ElementAtOrDefault(1) ?? "") is not (null or 0);
     }
 
-    /// <summary>Returns the class of a record, or null if there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
 
     /// <summary>Whether any record refers to the record with this id.</summary>
@@ -111,7 +110,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records without "id" that saved games can refer to. If such a record were renamed, saved games would no longer find it.</summary>
+    /// <summary>Reports records that saved games refer to by id, but that do not set "id". The id of such a record would change with its name.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];

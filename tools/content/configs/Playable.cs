@@ -145,7 +145,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // If a file cannot be read, the next three methods assume that the file gives the item.
+    // The next three methods also return true if a file cannot be read, because the player may get the item through that file.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -222,7 +222,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks that the market shows a weapon's real stats. The market adds "upgrades_delta" to the usual stats for this type of weapon.</summary>
+    /// <summary>Checks "upgrades_delta", which the market adds to the usual stats of a weapon's type. The sums have to be the weapon's real stats.</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;

@@ -47,7 +47,7 @@ public sealed partial class SchemaNotes
     /// <summary>If a field's comment is "see EnumLootType", returns "EnumLootType", whose comments have the rules for the field. Otherwise null.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns what the game puts before the names in a field. The field's comment quotes it, as in: term, after "Affixes/". Usually empty.</summary>
+    /// <summary>Returns "Affixes/" for the comment 'term, after "Affixes/"'. The game puts this text before the names in the field. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");

@@ -95,7 +95,7 @@ sealed class CodeWriter(Constants constants)
         Number(force ? 1 : 0, 1);
     }
 
-    /// <summary>Replaces the top value on the stack with a copy, which is all that a cast to Any does.</summary>
+    /// <summary>Replaces the top value on the stack with a copy. A cast to Any only copies the value.</summary>
     public void Copy() => Cast(Types.Any);
 
     public void CallNative(FuncSymbolNative function, uint info)

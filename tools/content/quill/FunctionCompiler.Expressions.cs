@@ -177,7 +177,7 @@ sealed partial class FunctionCompiler
         return null;
     }
 
-    /// <summary>Returns advice for the message that a type does not have a member, for example a member with a similar name. May be empty.</summary>
+    /// <summary>Returns an ending for the message about a missing member, such as "; did you mean ...?". May be empty.</summary>
     static string AdviceFor(IType type, string member)
     {
         if (type == Types.Any)

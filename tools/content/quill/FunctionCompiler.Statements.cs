@@ -159,7 +159,8 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // The loop may end if it calls a function that changes the condition. Such a function cannot change local numbers, texts and bools.
+        // This finds loops that never end, because nothing changes their condition. A function that the loop calls might change the condition,
+        // but not if the condition contains only local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -226,7 +227,8 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // Until the script waits, the result of a native function depends only on its arguments, unless the function is random.
+            // While the script does not wait, the state of the game is assumed to stay the same. Then a native function that is not random
+            // returns the same result for the same arguments.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -557,7 +559,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A jump to the end of the group ends only one branch. This extra instruction lets "continue" jump farther, so that it ends the whole group.
+            // A jump to the end of the group ends only one branch. "continue" has to end all branches, so it also jumps over this extra instruction.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

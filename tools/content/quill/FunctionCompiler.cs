@@ -1,5 +1,5 @@
 // Compiles one function in two steps. The analysis finds variables, compares types and reports faults. It returns objects (Value, Step)
-// that write the code later, when it is known which variables inner functions capture and which loops contain deferred code.
+// that write the code later, when it is known which loops contain deferred code and which variables are shared with inner functions.
 //
 // The code is for a stack machine. A statement leaves the stack as it was. An expression leaves its values on the stack, the first one on
 // top. Variables are numbered slots. The last slot describes the arguments that the caller passed.
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>All calls in this function, to find out whether it can wait. A yield is stored as a call without a function.</summary>
+    /// <summary>Calls in this function. It can wait for later frames if one of them can. A yield is stored as a call without a function.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
@@ -142,7 +142,7 @@ sealed partial class FunctionCompiler
     /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>Marks this function as one that can wait, if it calls a function that can. Returns true if the mark is new.</summary>
+    /// <summary>Marks this function as one that can wait for later frames, if it calls such a function. Returns true if the mark is new.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))
@@ -244,6 +244,6 @@ sealed partial class FunctionCompiler
 
     void Report(Position position, string message) => _module.Report(position, message);
 
-    /// <summary>Runs a check after the analysis of all functions. Only then is it known which of them can wait.</summary>
+    /// <summary>Runs a check after the analysis of all functions. Only then is it known which functions can wait for later frames.</summary>
     void CheckLater(Action check) => _checks.Add(check);
 }

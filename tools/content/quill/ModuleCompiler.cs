@@ -185,7 +185,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         }
     }
 
-    /// <summary>Finds a class of this module, "module.Class" of an imported one, or a type of the game. Returns null if there is none.</summary>
+    /// <summary>Finds a class of this module, a class of an imported module ("module.Class"), or a type of the game. Returns null if there is none.</summary>
     public IType? FindType(string name)
     {
         if (_classes.TryGetValue(name, out var own))
