@@ -1,4 +1,4 @@
-// The steps of start-up. Frames are drawn between the steps, so that the progress bar moves and windows react.
+// The steps of start-up. Frames are drawn between the steps, so that the progress bar moves.
 using System.Reflection;
 using Korvel.Config;
 using Korvel.Settings;

@@ -7,7 +7,7 @@ public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>Index in Quality.Levels (WorldPainter.cs). 0 is the best quality.</summary>
+    /// <summary>The level of quality that this preset uses, as an index in Quality.Levels (WorldPainter.cs). 0 is the best.</summary>
     [Authored] public int Saving;
 }
 

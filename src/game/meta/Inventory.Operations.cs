@@ -253,7 +253,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item of a full inventory, or adds a slot if no item may be sold. False if all slots are kept free for worn items.</summary>
+    /// <summary>Sells the weakest item of a full inventory, or adds a slot if no item may be sold. False if all slots are reserved for worn items.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the spheres touch and c2, seen from c1, is at most maxAngle / 2 degrees away from the direction "forward".</summary>
+    /// <summary>Whether the spheres touch, and the direction from c1 to c2 is at most maxAngle / 2 degrees away from "forward".</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 

@@ -50,7 +50,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds the units in each collision area. If the area's CollisionFilter names a party, leaves out the enemies of that party.</summary>
+/// <summary>Finds the units in each collision area. Leaves out units that are enemies of the area's party (CollisionFilter.party).</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;

@@ -35,7 +35,7 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // Only this method can keep the health from falling below HealthForActivate: a script sees just one of the hits in a frame.
+        // Keeps the health from falling below HealthForActivate. A script could not do this, because it sees only one of the hits in a frame.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;

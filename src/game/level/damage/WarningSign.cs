@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The arrows of a warning sign. They are drawn close to the camera and beside the buttons, so that nothing hides them.</summary>
+/// <summary>The arrows of a warning sign. They are drawn close to the camera, so that no object hides them, and move aside for buttons on the screen.</summary>
 public sealed class WarningSign : Component
 {
     /// <summary>Distance from the camera to the arrows, as a fraction of the distance from the camera to the warning sign.</summary>
@@ -39,7 +39,7 @@ public sealed class WarningSign : Component
         Transform.LocalScale = _size * Near;
     }
 
-    /// <summary>Returns how far the arrows must move, so that they are on the screen and not behind the scope or a button.</summary>
+    /// <summary>Returns how far the arrows must move to be on the screen, and not behind a button or the scope of the player's weapon.</summary>
     static Vector2 FindShift(Rect area)
     {
         float right = UI.Canvas.Size.X / 2 - Gap;

@@ -190,7 +190,7 @@ public struct RotationLinear
     /// <summary>True if the axis turns along with the object.</summary>
     public bool IsLocal;
 
-    /// <summary>Returns how far an object with this rotation turns in one frame.</summary>
+    /// <summary>Returns the change of an object's rotation in one frame.</summary>
     [NotForScripts]
     public readonly Quaternion Turn(Quaternion rotation, float time) =>
         Maths.AngleAxis(time * Speed, (IsLocal ? Axis : Axis.Turned(Quaternion.Conjugate(rotation))).Normalized());

@@ -55,7 +55,7 @@ public sealed class SplineFollower : Component
         Follow();
     }
 
-    /// <summary>Changes to another path at a junction that the object has just passed. The object keeps its distance from the junction.</summary>
+    /// <summary>Changes to another path at a junction that the object has just passed. It is then as many metres past the junction as before.</summary>
     /// <param name="point">Index of the present path's control point at the junction.</param>
     /// <param name="turns">True to change <see cref="Direction"/> if the two paths have opposite directions, so that the object does not turn back.</param>
     [NotForScripts]

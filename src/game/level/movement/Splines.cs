@@ -52,7 +52,8 @@ public struct DTPathFollower
     {
         if (_splineLength <= 0)
             return;
-        const float here = 1e-5f;           // rounding errors can put an object this far past its goal, but it must not do another lap
+        // Rounding errors can put an object this far past its goal. Without this tolerance, it would then go round a closed path once more.
+        const float here = 1e-5f;
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
         bool isPastEnd = isRing ? goal >= 1 : goal > 1;

@@ -1,7 +1,7 @@
 // Sorts images that are seen diagonally from above, so that near images cover those that are further away.
 namespace ecs;
 
-/// <summary>Sets the sorting order of an object that does not move, each time it is activated.</summary>
+/// <summary>Sets the sorting order of an object each time the object is activated. Moving objects need IsoDepthDynamic instead.</summary>
 public sealed class IsoDepth : Component
 {
     [Authored] int offset_order;

@@ -377,7 +377,7 @@ sealed class BodyPoser
         return true;
     }
 
-    /// <summary>Makes a unit in cover duck. The height of the cover decides how far.</summary>
+    /// <summary>Makes a unit duck while it hides in cover. The lower the cover, the lower the unit ducks.</summary>
     void Duck(float time)
     {
         bool isHidden = IsCrouching && IsInCover;
@@ -390,7 +390,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays the movement for a trigger. Scripts can play any movement by setting a trigger with the movement's name.</summary>
+    /// <summary>Plays the movement for a trigger of the animator. Scripts can play any movement by setting a trigger with the movement's name.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)

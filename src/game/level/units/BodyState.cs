@@ -27,7 +27,7 @@ public sealed class BodyClip
     /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. If empty, the unit plays the usual reload of its weapon, or no movement if Lowers is false.</summary>
+    /// <summary>Name of the movement. If it is empty, Lowers decides: true plays the usual reload of the weapon, false plays no movement.</summary>
     [Authored] public string Move = "";
 }
 
@@ -37,7 +37,7 @@ public sealed class BodyState
 
     public MovementState Movement { get; set; }
 
-    /// <summary>1 while the unit aims, otherwise 0.</summary>
+    /// <summary>1 while the unit aims, otherwise 0. There are no values in between.</summary>
     public float Look { get; set; }
 
     public float Ready { get; set; }
@@ -92,7 +92,7 @@ public sealed class BodyState
 
     public float ClipProgress => Clip == null ? 1 : MathF.Min(ClipTime * ClipSpeed / MathF.Max(Clip.Seconds, 0.01f), 1);
 
-    /// <summary>Seconds since the last shot. Becomes a very large number when the unit stops firing, which ends the recoil.</summary>
+    /// <summary>Seconds since the last shot. When the unit stops firing, this is set to a very large number, to end the recoil.</summary>
     public float SinceShot { get; set; } = float.MaxValue;
 
     public string Instead(string shows) => Replaced?.GetValueOrDefault(shows) ?? shows;

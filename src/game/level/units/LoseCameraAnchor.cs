@@ -18,7 +18,7 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres from a part of the body up to the point that the camera must see, and metres without walls beside and behind the camera.</summary>
+    /// <summary>In metres. Above: from a part of the body up to the point that the camera must see. Beside, Behind: free space that the camera needs.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -33,7 +33,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speeds at which the camera comes closer and moves away again. 1 is the camera's usual distance from the unit per second.</summary>
+    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it covers its usual distance from the unit in a second.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -45,7 +45,7 @@ public sealed class LoseCameraAnchor : Component
     bool _hasDirection;
     float _untilSearch;                         // seconds until the camera looks for a better direction
     float _approached;                          // the camera's progress from _start (0) to its final position (1)
-    float _distance;                            // distance from the chest to the camera, as a fraction of the usual distance
+    float _distance;                            // distance from the body's chest to the camera, as a fraction of the usual distance
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 
@@ -85,7 +85,7 @@ public sealed class LoseCameraAnchor : Component
         Transform.Position = _start;
     }
 
-    /// <summary>Returns how much of the distance from chest to camera is free of walls, as a fraction. At least Nearest.</summary>
+    /// <summary>Returns how much of the distance from the body's chest to the camera is free of walls, as a fraction. At least Nearest.</summary>
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);

@@ -162,6 +162,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Reserved for work on modifiers in each frame. There is none now: a modifier does not change until Modifiers.Remove ends it.</summary>
+    /// <summary>Does nothing, because modifiers do not change by themselves: each one lasts until Modifiers.Remove ends it.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

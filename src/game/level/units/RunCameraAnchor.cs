@@ -13,13 +13,13 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees per second by which the camera turns.</summary>
     const float Turning = 120;
 
-    /// <summary>Highest turning speed, for a camera that has to finish its turn before the unit arrives. In degrees per second.</summary>
+    /// <summary>Highest turning speed, in degrees per second. The camera speeds up if the unit would reach its cover before the turn is finished.</summary>
     const float FastestTurning = 300;
 
     /// <summary>Metres before the end of a run at which the camera usually turns to the direction that the unit will face in cover.</summary>
     const float LastMetres = 8;
 
-    /// <summary>If the unit will turn by less than this many degrees when it reaches its cover, the camera looks in the new direction from the start.</summary>
+    /// <summary>If the directions of the run and the cover differ by less than this many degrees, the camera always looks in the cover's direction.</summary>
     const float SmallAngle = 40;
 
     /// <summary>If the camera has to turn by more than this many degrees during the run, it begins to turn at the start, not on the last metres.</summary>
@@ -69,7 +69,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Name of the object that the main camera follows during a run. It is not a child of the unit, so it does not turn with the unit.</summary>
     const string Free = "RunEye";
 
-    /// <summary>The unit's trail: points on which it has just run. The latest point is the last one.</summary>
+    /// <summary>The unit's trail: points on which it has just run, from the oldest to the latest.</summary>
     readonly List<Vector3> _trail = [];
 
     SceneObject _free = null!;
@@ -191,7 +191,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Resets the camera for a new run. It starts from the position and direction of the main camera.</summary>
+    /// <summary>Begins to follow a new run from the present position and direction of the main camera.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -228,7 +228,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns how far behind the unit the camera can be on the trail and still see the unit, in metres.</summary>
+    /// <summary>Returns the greatest distance, in metres, at which the camera can follow the unit along its path without a wall in between.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();
@@ -262,7 +262,7 @@ public sealed class RunCameraAnchor : Component
         return Physics.Raycast(head, camera - head, out _, Vector3.Distance(head, camera) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>Returns the point of the trail that is this many metres behind the unit, at the height of the camera.</summary>
+    /// <summary>Returns the point that is this many metres behind the unit on the path that it has run, at the height of the camera.</summary>
     Vector3 PointOnTrail(Vector3 unit, float metres)
     {
         var at = unit;

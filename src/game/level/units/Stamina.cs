@@ -19,7 +19,7 @@ public struct Stamina
     public void Add(int delta) => current = (uint)Math.Clamp(current + (long)delta, 0, max);
 }
 
-/// <summary>Marks a unit that has spent charge in this frame.</summary>
+/// <summary>Marks a unit that has used an ability in this frame, and has paid for it with charge (Stamina).</summary>
 public struct StaminaChangeEvent;
 
 public struct StaminaRestore

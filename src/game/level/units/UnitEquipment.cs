@@ -36,7 +36,6 @@ public struct EquipmentData
             (WeaponDates ??= []).Add(data);
     }
 
-    /// <summary>Returns the index of the gun in this slot, or −1.</summary>
     public readonly int GetWeaponDataIndexForSlot(EnumUnitEquipmentSlot slot) => WeaponDates?.FindIndex(data => data.EquipmentSlot == slot) ?? -1;
 
     public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];

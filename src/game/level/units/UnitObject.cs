@@ -44,7 +44,7 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public int TargetStage => _targetStage;
 
-    /// <summary>Parent of the player's body.</summary>
+    /// <summary>The object to which the player's body is added as a child. Not used for other units.</summary>
     public Transform? View => _view;
 
     public void SetModel(UnitModelController model) => _model = model;

@@ -10,10 +10,10 @@ public interface IFireListener
 /// <summary>A part of a weapon, such as a slide or a bolt, that jumps back at each shot.</summary>
 public sealed class RecoilingPart : Component, IFireListener
 {
-    /// <summary>How far the part jumps back at a shot, in metres along each axis.</summary>
+    /// <summary>How far this part of the weapon jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds for the whole movement. The jump takes a quarter of this time, and the return three quarters.</summary>
+    /// <summary>Seconds that this part of the weapon takes to jump back and return. The jump takes a quarter of this time.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;

@@ -64,7 +64,7 @@ public static class Script_SpawnPlayer
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
 
-    /// <summary>Adds the main effect of the player's clothes, more health. StatsHelper.InitEquipmentAdditionalAffixes adds the other effects.</summary>
+    /// <summary>Adds the health that the player's clothes give. StatsHelper.InitEquipmentAdditionalAffixes adds the other effects of the clothes.</summary>
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
     {
         foreach (var slot in equipment.Slots)
