@@ -17,7 +17,7 @@ public struct OperationRequireLevel
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
-    /// <summary>Reads the numbers of levels from the remote settings. If they are not valid, logs an error and uses the built-in numbers.</summary>
+    /// <summary>Reads all fields from the remote settings. If the settings are not valid, logs an error and uses built-in values.</summary>
     [NotForScripts]
     public static OperationRequireLevel Get()
     {

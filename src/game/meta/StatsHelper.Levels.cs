@@ -7,7 +7,7 @@ public static partial class StatsHelper
 {
     public const float MultiplierMeleeDamageCrit = 2;
 
-    /// <summary>Adds the affixes of all worn items to the modifiers of the unit that wears them.</summary>
+    /// <summary>Adds the affixes of a unit's equipment to the modifiers of this unit.</summary>
     public static void InitEquipmentAdditionalAffixes(ref Modifiers modifiers, Equipment equipment, EnumAffixInfluence influence)
     {
         foreach (var slot in equipment.Slots)

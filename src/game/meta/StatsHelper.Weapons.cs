@@ -55,7 +55,7 @@ public static partial class StatsHelper
         if (item.Weapon == null)
             return 0;
         var figures = character != null ? GetWeaponFigures(item, character.Equipment)
-            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: each burst takes only one bullet from the magazine
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // IsRow = false is a simplification: a burst then takes only one bullet from the magazine
         return Numbers.ToInt32(figures.Dps);
     }
 

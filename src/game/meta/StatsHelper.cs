@@ -29,7 +29,7 @@ public static partial class StatsHelper
         bonus.type is EnumModifier.SHOOT_ACCELERATION or EnumModifier.RELOAD_ACCELERATION or EnumModifier.ABILITY_RELOAD_ACCELERATION
             ? bonus.value / (1 - bonus.value) : bonus.value;
 
-    /// <summary>Returns how much the affixes of the worn items change a value of the player. Affixes that only improve a weapon do not count.</summary>
+    /// <summary>Adds up the equipment's affixes that have this modifier. Affixes that only improve a weapon do not count.</summary>
     public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier) => GetAffixesOwnerTypeInfluence(equipment, modifier, null);
 
     static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier, EquipmentSlot? except)
@@ -52,7 +52,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Returns how much the worn items change a value. Uses the affixes in their records, not those in <see cref="Item.Affixes"/>.</summary>
+    /// <summary>Adds up the equipment's affixes that have this modifier. Uses the affixes in the items' records, not <see cref="Item.Affixes"/>.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

@@ -168,7 +168,7 @@ public sealed class GameData
             return;
         try
         {
-            // If DataFile is a link to a missing file, the game loads SecondFile instead.
+            // A link to a missing file is no failure if SecondFile exists, because the game then loads SecondFile.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }

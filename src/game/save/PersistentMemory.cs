@@ -27,10 +27,10 @@ public sealed class PersistentMemory : IPersistent
 
     public event Action<VarName>? OnUnset;
 
-    /// <summary>Returns a value, or throws if the key is not set. The caller has to release it.</summary>
+    /// <summary>Returns a value, or throws if the key is not set. The caller has to release the value.</summary>
     public Val Get(VarName key) => TryGet(key, out var value) ? value : throw new KeyNotFoundException($"Variable {key.s}(h:{key.n}) not set");
 
-    /// <summary>Reads a value. The caller has to release it, even if the key is not set.</summary>
+    /// <summary>Reads a value. The caller has to release the value, even if the key is not set.</summary>
     public bool TryGet(VarName key, out Val value)
     {
         value = Val.New(G.VM);
@@ -43,7 +43,7 @@ public sealed class PersistentMemory : IPersistent
         return true;
     }
 
-    /// <summary>Returns a value, or <paramref name="otherwise"/> if the key is not set. The caller has to release it.</summary>
+    /// <summary>Returns a value, or <paramref name="otherwise"/> if the key is not set. The caller has to release the value.</summary>
     public Val GetOr(VarName key, Val otherwise)
     {
         if (TryGet(key, out var value))

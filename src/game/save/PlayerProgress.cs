@@ -2,7 +2,7 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>The levels that the player has won, and their stars. A location is added when the game asks for it for the first time.</summary>
+/// <summary>The levels that the player has won in each location, and their stars. <see cref="EnsureLocation"/> adds a missing location.</summary>
 public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];

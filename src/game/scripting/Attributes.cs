@@ -13,8 +13,13 @@
 //   - A parameter with a default value is optional. A tuple returns several results.
 //   - A function that can wait for several frames returns a Coroutine from CoroutinePool.New. Waits.cs has classes for common cases.
 //   - Retain a Val, ValList or FuncPtr if you keep it after the call.
-// To add members to a script class, mark the C# class [ScriptType]. You can also write static methods in a class marked [Natives("Class")]: they
-// get the object as their first argument. Fields and methods of components (structs in the namespace ecs) need no mark.
+//
+// How to add a field or method to a script class:
+//   1. Add a line for it to natives.txt, below the line of the class.
+//   2. Write a public member of the same name in the C# class, and mark this class [ScriptType]. Instead, you can write a static method in
+//      a class marked [Natives("Class")]. This method gets the object as its first argument.
+// Components (structs in the namespace ecs) need no mark. Their fields and methods need only a line in natives.txt.
+//
 // If a line of natives.txt and its method do not match, the game does not start, and the error says what is expected.
 namespace Korvel.Vosk.Bindings;
 

@@ -12,7 +12,7 @@ public struct GameEvent : IRemovable
     public void OnRemoved() => args?.Release();
 }
 
-/// <summary>The request of a script that waits for events with this name.</summary>
+/// <summary>The request of a script that waits for a certain event.</summary>
 public struct GameEventRequest : IRemovable
 {
     public string name;

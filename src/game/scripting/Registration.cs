@@ -329,7 +329,7 @@ static class ScriptTypes
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()
         .Select(type => (Type: type, Mark: type.GetCustomAttribute<ScriptTypeAttribute>()))
         .Where(found => found.Mark != null)
-        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // a class of the engine, which does not know [ScriptType]
+        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // [ScriptType] belongs to the game, so it cannot mark this engine class
         .ToDictionary(found => found.Mark!.Name ?? found.Type.Name, found => found.Type));
 
     public static Type? Find(string name) => Known.Value.GetValueOrDefault(name);

@@ -60,7 +60,7 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>Whether the record names no function. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
+        /// <summary>Whether the name of the function is missing. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

@@ -17,7 +17,7 @@ public static class SDK
     /// <summary>Called when the player returns to the minimized game. Does nothing yet, because no service has to connect again.</summary>
     public static void Reconnect() { }
 
-    /// <summary>Reports to the social network that the player has opened the game. Connects to the network first, if necessary.</summary>
+    /// <summary>Reports to <see cref="ISocialService"/> that the player has opened the game. Starts this service first, if necessary.</summary>
     public static void InitSocialSdk()
     {
         if (OutsideServices.Current.Social is not { } social)
@@ -38,7 +38,7 @@ public static class SDK
         Log.Info($"[Korvel] SDK.InitSocialSdk: {(social.IsInitialized ? "it is initialized, and the game is activated" : "the initialization has failed")}");
     }
 
-    /// <summary>Stops the game while the social network covers it with a screen of its own.</summary>
+    /// <summary>Stops the game while <see cref="ISocialService"/> covers it with a screen of its own.</summary>
     static void OnHidden(bool isGameShown)
     {
         Clock.Scale = isGameShown ? 1 : 0;

@@ -1,7 +1,7 @@
 // Draws items from a loot table:
-//   1. Removes rows at random, by their drop chance, and rows whose conditions are not met.
-//   2. Takes all rows that have no weight.
-//   3. Draws some of the other rows. A higher weight makes a row more likely.
+//   1. Keeps each row with a probability of drop_chance percent, but only if the row's conditions are met.
+//   2. Of these rows, takes all that have no weight.
+//   3. Draws some of the others. A higher weight makes a row more likely.
 // A row can also name another loot table, from which items are drawn in the same way.
 using Korvel.Vosk.Progress;
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows how a dropped item jumps up, waits, and flies to the player. Does not add the item to his inventory.</summary>
+/// <summary>A dropped item. It jumps up, waits, and flies to the player. This class does not add it to his inventory.</summary>
 public sealed class DropLoot : Component
 {
     const float Wait = 2.5f, Flight = 0.7f, Rest = 2;

@@ -17,7 +17,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // 0 means that no boss was saved, except in the first location
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // 0 means that no boss was saved. In the first location, it means boss 0
         BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)

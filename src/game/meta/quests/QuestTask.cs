@@ -82,7 +82,7 @@ public sealed class QuestTask : IProgressionItem
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>Adds 1 to the task's value if the number <paramref name="progress"/> is at least as high as the task's target.</summary>
+    /// <summary>Compares a number with the task's target. If the number is not lower, adds 1 to the task's progress.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

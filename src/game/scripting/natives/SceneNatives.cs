@@ -34,7 +34,7 @@ public static class SceneNatives
     public static void SetParticleSkinnedMeshRender(Transform particle, UnitModelController unit_model) =>
         particle.GetComponent<ParticleSystem>()!.Body = unit_model.Renderer!.GetComponent<FigureBody>();
 
-    /// <summary>Starts or stops drawing a trail. The part that was already drawn fades out.</summary>
+    /// <summary>Starts or stops drawing a trail. After a stop, the part that was already drawn fades out.</summary>
     public static void EnableTrailRenderer(Transform target, bool enable)
     {
         if (target.GetComponent<Trail>() is { } trail)

@@ -93,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns a copy of the values that are stored on an entity. If a script passes new values, stores them first.</summary>
+    /// <summary>Returns a copy of the values in the entity's <see cref="ecs.GameEventData"/>. If a script passes new values, stores them there first.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();

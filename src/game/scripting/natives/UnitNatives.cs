@@ -83,7 +83,7 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>Creates a health bar for an entity. The bar of a cover appears inside the player's own health bar.</summary>
+    /// <summary>Creates a health bar for an entity. If the entity is the cover behind which the player hides, its bar appears inside his own bar.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();

@@ -231,7 +231,7 @@ public static class WindowNatives
         }
     }
 
-    /// <summary>Waits until the player starts an operation, even if the page for operations does not exist yet.</summary>
+    /// <summary>Waits until the player starts an operation. The page for operations does not have to exist yet.</summary>
     sealed class OperationWait : Coroutine
     {
         readonly Action<ConfSpecialOperation> _started;

@@ -99,7 +99,7 @@ public struct CrossPromoHalyardConfig
     /// <summary>No video is shown until the player has won more levels than this.</summary>
     public int level_start;
 
-    /// <summary>A video may be shown whenever SessionAdsCounter is a multiple of this. 0 permits only the first video of a session.</summary>
+    /// <summary>A video may be shown if SessionAdsCounter is a multiple of this interval. An interval of 0 permits only one video per session.</summary>
     public int interval;
 
     public static CrossPromoHalyardConfig Default => new() { enabled = true, level_start = 50, interval = 5 };

@@ -10,7 +10,7 @@ public sealed class ClipPlayer : IClipPlayer
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
+    /// <summary>From this time on, the player may again watch <see cref="MostInARow"/> videos in a row. Each video postpones this time.</summary>
     double _restedAt;
 
     /// <summary>Whether the player may watch another video. Always true during a fight, because he may need a video for a second life.</summary>
@@ -59,7 +59,7 @@ public sealed class ClipPlayer : IClipPlayer
         {
             var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen % count];
             _chosen++;
-            // A video cannot show levels that are built from several places.
+            // A video has only one Place component, so it cannot show a level that has several.
             if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
                 return level;
         }

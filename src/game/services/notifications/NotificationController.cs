@@ -1,4 +1,4 @@
-// The game's own notifications, from the record "@game_notifications": one for each of the next days, and some about the season.
+// The game's own notifications, from the record "@game_notifications": one for each day, until the list ends, and some about the season.
 // They are never scheduled, because nothing calls ScheduleOnQuit yet.
 using System.Globalization;
 

@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Creates a notification without a date. It never appears, because NotificationController accepts only times in the future.</summary>
+/// <summary>Creates a notification with a date in the year 1. It never appears, because NotificationController accepts only times in the future.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();

@@ -1,4 +1,4 @@
-// Milestones of advertising, such as 100 advertisements shown or 4 dollars earned. Each is reported only once.
+// Achievements in advertising, such as 100 advertisements shown or 4 dollars earned. Each is reported only once.
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
@@ -8,7 +8,7 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">Identifies the milestone in the player's preferences.</param>
+/// <param name="NumberOfAchivement">Identifies the achievement in the player's preferences, which store whether it was reached.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
@@ -65,7 +65,7 @@ public sealed class ImpressionAchivements : Component
             ConsentService.WhenGiven(() => mediation.ImpressionTracked += OnMediationImpressionTrackedEvent);
     }
 
-    /// <summary>Counts an advertisement that was shown, and reports each milestone that is now reached.</summary>
+    /// <summary>Counts an advertisement that was shown, and reports each achievement that is now reached.</summary>
     public void OnMediationImpressionTrackedEvent(Impression? data)
     {
         if (data == null)
@@ -108,7 +108,7 @@ public sealed class ImpressionAchivements : Component
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: ad_revenue_{achivement.ValueString}$");
     }
 
-    /// <summary>Reports a milestone of revenue per 1,000 advertisements, if it is reached.</summary>
+    /// <summary>Reports an achievement for revenue per 1,000 advertisements, if it is reached.</summary>
     public void HandleTotalEcpmAchivement(float totalECPM, ImpressionAchivement achivement)
     {
         if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN is 0 / 0: only banners were shown so far, and they do not count

@@ -5,7 +5,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>A milestone of playing time, in minutes. It is reported only once.</summary>
+/// <summary>An achievement for playing time, in minutes. It is reported only once.</summary>
 public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }

@@ -83,7 +83,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider is created first, so that it updates the values before the function below reports that they are ready.
+        // The provider also subscribes to OnFetchComplete. It has to be the first, so that the values are up to date when the function below runs.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {

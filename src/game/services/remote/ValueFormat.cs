@@ -3,7 +3,7 @@ using System.Globalization;
 namespace Korvel.Vosk.Remote;
 
 /// <summary>The format that a value in a settings file must have. Mistakes are reported when the file is read, not in the middle of a fight.</summary>
-/// <param name="Text">Describes the format in error messages, after "has to be".</param>
+/// <param name="Text">Says in error messages what the value has to be, for example "a whole number".</param>
 public sealed record ValueFormat(string Text, Predicate<string> Accepts)
 {
     /// <summary>The format string for TimeSpan: days, hours, minutes and seconds, such as "7:00:00:00".</summary>
