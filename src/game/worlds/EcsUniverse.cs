@@ -52,7 +52,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If one of its own systems calls this, the world is destroyed after its last system has run.</summary>
+    /// <summary>Destroys the world. If one of its own systems calls this, the current Update, FixedUpdate or LateUpdate is completed first.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -123,7 +123,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>Destroys a world. If a script of that world calls this, the world is destroyed after its last system has run.</summary>
+    /// <summary>Destroys a world. If a script of that world calls this, the world's current Update, FixedUpdate or LateUpdate is completed first.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);

@@ -195,7 +195,7 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
-    /// <summary>Blocks the sell button until the screen has not been touched for a moment. Otherwise, a double tap would also sell the next item.</summary>
+    /// <summary>Blocks the sell button until a moment after the last touch. Otherwise, a double tap would also sell the next item.</summary>
     public void BlockSelling()
     {
         const float rest = 0.6f;

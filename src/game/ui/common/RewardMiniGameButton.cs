@@ -7,7 +7,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _shownPower = 1;
 
-    /// <summary>True if a finger has stopped the mini game's arrow, but was lifted outside the button. The arrow then continues to move.</summary>
+    /// <summary>True if the player touched the button, but lifted his finger outside it. The arrow has stopped at the touch, and has to move again.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;

@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>Saves where the swipe began. If it began on a button, the finger has already moved by <see cref="_wayBefore"/>.</summary>
+    /// <summary>Saves where the swipe began. If it began on a button, this is called late: the finger has already moved by <see cref="_wayBefore"/>.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Formats numbers and texts for windows.</summary>
 public static class UiText
 {
     /// <summary>Formats a number with spaces between the thousands, such as 12 480.</summary>

@@ -39,7 +39,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetVisibleAutoMoveLeft(bool state) => _autoMoveLeft.SetActive(state);
 
-    /// <summary>Shows only the lessons that fit the number of levels that the player has completed.</summary>
+    /// <summary>Shows the lessons for the number of levels that the player has completed, and hides the other lessons.</summary>
     public void ShowTutors()
     {
         int completed = Save.Progress.GetCompletedLevels();

@@ -75,7 +75,7 @@ public sealed class FloatTextStyle
     [Authored] public bool IsInCapitals;
 }
 
-/// <summary>A text on the canvas. It moves away from other texts that the player has to read.</summary>
+/// <summary>A text on the canvas, such as a damage number. If it would overlap other texts, it moves to a free place.</summary>
 public sealed class FloatTextUIItem : Component
 {
     /// <summary>The text moves past its end point by a tenth of the distance, then comes back.</summary>

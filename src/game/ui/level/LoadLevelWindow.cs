@@ -20,7 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the level that was started last, or the location that the player has reached if none was started yet.</summary>
+    /// <summary>The location of the last level that was started. If no level was started in this session, the location that the player has reached.</summary>
     static ConfLocation PlaceOfLevel
     {
         get

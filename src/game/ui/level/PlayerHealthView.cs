@@ -106,7 +106,7 @@ public sealed class PlayerHealthView : BaseStatBar
 /// <summary>Colors the four edges of its rectangle. The color fades toward the middle.</summary>
 public sealed class Vignette : Graphic
 {
-    /// <summary>How far the color reaches toward the middle, as a share of the rectangle's height.</summary>
+    /// <summary>How far the color reaches from each edge toward the middle, as a share of the rectangle's height.</summary>
     [Authored] public float Depth = 0.2f;
 
     /// <summary>True to draw the color with <see cref="ICanvasPainter.Wash"/>, which is faster if the color changes often.</summary>

@@ -57,7 +57,7 @@ public sealed partial class PointAimWindow
             .OwnedBy(_target);
     }
 
-    /// <summary>Shrinks the crosshair to half its size and lets it grow back, like the recoil of a shot.</summary>
+    /// <summary>Animates the crosshair after a shot: it shrinks to half its size at once, and then grows back.</summary>
     public void StartCrosshairSequence(float time)
     {
         _crosshairSequence?.Tween.Kill(complete: true);

@@ -12,7 +12,7 @@ public sealed partial class PointAimWindow
     /// <summary>Thickness of the black ring around the scope, in canvas units.</summary>
     const float TubeWall = 110;
 
-    /// <summary>Outer radius of a second black ring, as a share of the scope's width. This ring covers the corners of the scope's square image.</summary>
+    /// <summary>Outer radius of the black ring that covers the corners of the scope's square image, as a share of the scope's width.</summary>
     const float TubePart = 0.7115f;
 
     /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>

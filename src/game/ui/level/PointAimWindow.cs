@@ -7,13 +7,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Metres from the camera to a typical enemy. When the camera moves, the crosshair stays on an enemy at this distance.</summary>
+    /// <summary>When the camera moves, the crosshair stays on the point that is this many metres away. Enemies are typically at this distance.</summary>
     const float HeldDistance = 16;
 
     /// <summary>When the crosshair appears, it stays at the same point of the screen for this many seconds, even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Number of frames that replaces <see cref="GlideSeconds"/> at very low frame rates.</summary>
+    /// <summary>The crosshair stays at the same point for at least this many frames, even if they take longer than <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A panel for the bot that runs automatic tests. The same code draws the buttons and finds the one that was tapped.</summary>
+/// <summary>A panel where developers choose and start automatic tests. The method Run draws the buttons, and also finds the one that was tapped.</summary>
 public sealed class BotIMGUI : Graphic, IPointerTarget
 {
     const float Width = 500, Height = 1000, AboveMiddle = 200, Margin = 14;

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and its equipment slot is not empty.</summary>
+    /// <summary>The player owns the item, and this or another item is in its equipment slot.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the player has the item. An equipped item with a price does not count, so that the player can buy it again.</summary>
+    /// <summary>Whether the item is in the player's inventory. Equipped items are not in the inventory, and count only if they cost nothing.</summary>
     public bool IsOwned
     {
         get

@@ -1,4 +1,4 @@
-// The part of the market page for market upgrades, which improve all weapons of a type. Upgrades of a single weapon are on the arsenal page.
+// Market upgrades improve all weapons of a type. This part of the market page sells them. Upgrades of a single weapon are on the arsenal page.
 using quill;
 
 namespace Korvel.Vosk;

@@ -110,7 +110,7 @@ public sealed class MainWindowMenuButton : Component
         _focusTab.SetActive(selected);
     }
 
-    /// <summary>Slides the highlight of the open page from the previous page's button to this one.</summary>
+    /// <summary>Slides the highlight from another button to this button.</summary>
     public void SlideFrame(MainWindowMenuButton from)
     {
         var frame = (RectTransform)_focusTab.Transform;

@@ -97,7 +97,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     static Vector3 MiddleOf(Transform target) =>
         target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Center, 0)) : target.Position;
 
-    /// <summary>Puts four dark panels around the element, which block all touches outside of it.</summary>
+    /// <summary>Puts four dark panels around an element of the screen. The panels block all touches outside the element.</summary>
     void SetBlockingScreen(Transform target)
     {
         if (target is not RectTransform element)

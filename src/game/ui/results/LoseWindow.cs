@@ -42,7 +42,7 @@ public sealed class LoseWindow : ParameterlessWindow
 
     public void SetPlace(string place) => _place.Text = place;
 
-    /// <summary>Shows which enemy has defeated the player, and a hint against it. Without an enemy, the general hint stays.</summary>
+    /// <summary>Shows which enemy has defeated the player, and how to beat this enemy. If there is no enemy, the general hint stays.</summary>
     public void SetKiller(ProtoUnit? killer)
     {
         if (killer == null)

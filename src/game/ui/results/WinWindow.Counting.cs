@@ -121,7 +121,7 @@ public sealed partial class WinWindow
     {
         counters?.ShowScreenCoins();
         _reward.SetCalculateRewardFunc(power => power * TotalReward);
-        if (_reward.Object.ActiveSelf)              // false if no video was available when the window appeared
+        if (_reward.Object.ActiveSelf)              // false if the advertising service was not ready when the window appeared
             _reward.Begin();
     }
 

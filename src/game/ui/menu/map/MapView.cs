@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // an update of the game has inserted this level among earlier ones, so the player can already play it
+                marker.Reach();             // an update of the game has inserted this level before the player's next level, so he can already play it
             }
         }
         _tutorText.OrNull()?.SetActive(false);
