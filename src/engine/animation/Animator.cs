@@ -14,7 +14,6 @@ public sealed class Animator : Component
     /// <summary>The figure of a unit. Null if the animator belongs to a window or a weapon.</summary>
     public FigureBody? Body { get; set; }
 
-    /// <summary>Whether the figure is changing from one pose or movement to another.</summary>
     public bool IsInTransition => Body is { IsBlending: true };
 
     public static int HashOf(string name) => (int)Korvel.Hash.CRC32(name);

@@ -13,7 +13,7 @@ public enum Pace
 
 /// <summary>Something that happens at a moment of a movement, such as a magazine that falls.</summary>
 /// <param name="Kind">A word such as "hits" or "drops". All are explained at the beginning of content/moves.txt.</param>
-/// <param name="What">The word behind the kind, such as "magazine" in "drops=magazine".</param>
+/// <param name="What">The word after "=", such as "magazine" in "drops=magazine".</param>
 /// <param name="From">The hand from which something falls, or empty if it falls from the weapon.</param>
 /// <param name="Position">Where the object starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
 public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);

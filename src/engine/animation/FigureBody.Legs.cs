@@ -8,10 +8,10 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres. A foot on the ground that is further away from its calculated position slides towards it.</summary>
+    /// <summary>Metres. If a foot on the ground is further than this from its calculated position, it slides towards that position.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. A foot that is further away from its calculated position jumps there, because the game has moved the whole figure.</summary>
+    /// <summary>Metres. If a foot is further than this from its calculated position, it jumps there, because the game has moved the whole figure.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>

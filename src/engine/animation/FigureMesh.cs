@@ -22,7 +22,7 @@ public static class FigureMesh
         new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);
 
-        // The shadow that the body casts on itself is the same in all poses. It is calculated with the arms away from the body.
+        // The shadows that parts of the body cast on each other are calculated in one pose, with the arms away from the body, and used in all poses.
         var skeleton = new Skeleton();
         skeleton.Solve(Pose.Read("baking"));
         var posed = new Mesh([.. mesh.Vertices.Select(Posed)], mesh.Indices);

@@ -4,7 +4,7 @@ namespace Korvel.Engine.Animation;
 public sealed class LimpBody
 {
     /// <param name="Length">Length of the limb in metres. Only needed if its bone has no collider yet.</param>
-    /// <param name="Widest">Degrees by which a joint such as the shoulder can bend in any direction. 0 for elbows and knees, which are hinges.</param>
+    /// <param name="Widest">Degrees by which a joint such as the shoulder can bend to all sides. 0 makes the joint a hinge, such as an elbow.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 
     /// <summary>The rigid bodies of a falling figure, from the hips outwards.</summary>

@@ -57,7 +57,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>Keeps a canvas in the world from turning with the unit that it belongs to.</summary>
+    /// <summary>Undoes the rotation that a canvas in the world, such as a health bar, gets from its unit.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)

@@ -104,8 +104,8 @@ public class Button : Component, IPointerTarget
         Clicked.Raise();
     }
 
-    /// <summary>Called instead of <see cref="OnClick"/> if a double tap began on another element and only its second tap hits this button.</summary>
-    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // so that a third quick tap cannot buy anything
+    /// <summary>Called instead of <see cref="OnClick"/> for the second tap of a double tap that began on another element.</summary>
+    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // if Costs is true, OnClick then ignores a third quick tap, too
 }
 
 public sealed class Toggle : Component, IPointerTarget

@@ -1,6 +1,10 @@
 // The game's font is Inter Bold, drawn narrower. It comes with the package Avalonia.Fonts.Inter, in a resource that contains several
-// files. The resource consists of the length of its index, the index and the files. The index consists of its version, the number of
-// files, and the name, start and size of each file.
+// files. The resource begins with an index:
+//
+//   length of the index, without this number
+//   version of the format
+//   number of files
+//   name, start and size of each file          the start is counted from the end of the index
 using System.Buffers.Binary;
 using System.Reflection;
 
@@ -14,13 +18,13 @@ public static class Font
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));
     static readonly Lazy<Metrics> Table = new(() => new Metrics(LazyFile.Value));
 
-    /// <summary>All letters that the game can draw. The font has more, but the texture of letters has space for only about 500.</summary>
+    /// <summary>All letters that the game can draw. If a new language needs other letters of the font, add them here.</summary>
     public static readonly char[] Letters = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(static code => (char)code)
         .Concat("–—‘’“”„•…€−∞→").Where(static letter => Table.Value.Has(letter))];
 
     public static byte[] File => LazyFile.Value;
 
-    /// <summary>Returns the width of a letter and the space behind it, divided by the line height. All digits have the same width.</summary>
+    /// <summary>Returns the width of a letter, including the space after it, divided by the line height. All digits have the same width.</summary>
     public static float AdvanceOf(char letter) =>
         Table.Value.AdvanceOf(char.IsAsciiDigit(letter) ? '0' : letter) * Squeeze + Spacing;
 

@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>An element that is drawn on a canvas. It fills its rectangle.</summary>
 public abstract class Graphic : Component
 {
-    /// <summary>Multiplied with the colors of the element. Some kinds of elements only use its alpha.</summary>
+    /// <summary>A tint for the element. Some kinds of elements use only the alpha of this color.</summary>
     [Authored] public Color Color = Color.White;
 
     /// <summary>Whether the element receives the pointer. If not, the pointer reaches what is behind it.</summary>
@@ -11,7 +11,7 @@ public abstract class Graphic : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The button that makes this element fainter while it is pressed, or null: see <see cref="Button.Target"/>.</summary>
+    /// <summary>The button whose <see cref="Button.Target"/> is this element, or null. While the button is pressed, the element is fainter.</summary>
     internal Button? PressedWith { get; set; }
 
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
@@ -90,7 +90,7 @@ public sealed class Image : Graphic
     /// <summary>Whether the icon is a simple shape that is drawn in <see cref="Graphic.Color"/>. Other icons keep their colors.</summary>
     [Authored] public bool IsSign;
 
-    /// <summary>Whether a bar has no background, so that several bars can be on top of each other.</summary>
+    /// <summary>Whether a bar is drawn without a background, so that another bar behind it stays visible.</summary>
     [Authored] public bool IsBare;
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)

@@ -41,7 +41,7 @@ public sealed class Label : Graphic
     /// <summary>Smallest height of a line in pixels. Smaller text is not drawn, because nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
-    /// <summary>Another label with a longer text. While the longer text is too small to read, this label is shown instead.</summary>
+    /// <summary>Another label, with a longer text. This label replaces it while the longer text is too small to read.</summary>
     [Authored] public Label? InPlaceOf;
 
     /// <summary>Whether marks such as &lt;br&gt; have an effect. Otherwise they are shown like all other text.</summary>

@@ -34,7 +34,7 @@ public abstract class LayoutGroup : Component
 
     protected abstract void Fit(RectTransform rect, Vector2 needed);
 
-    /// <summary>Places a child. x and y are the distance from the upper left corner of the group to that of the child; y points down.</summary>
+    /// <summary>Moves the upper left corner of a child to (x, y). (0, 0) is the upper left corner of the group, and y points down.</summary>
     protected static void Put(RectTransform child, float x, float y, float scale = 1)
     {
         child.AnchorMin = child.AnchorMax = new(0, 1);

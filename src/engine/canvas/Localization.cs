@@ -47,7 +47,7 @@ public sealed partial class Localization
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 
-    /// <summary>Returns the names of all English texts that a language does not translate. Texts such as "Language/en" need no translation.</summary>
+    /// <summary>Returns the names of English texts that a language does not translate. Skips texts such as "Language/en", which need no translation.</summary>
     public static IReadOnlyList<string> MissingIn(string language)
     {
         var known = Read(language);

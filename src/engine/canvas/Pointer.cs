@@ -24,7 +24,7 @@ public interface IPointerTarget
     /// <summary>Whether this component, such as a list, takes over the pointer when the player drags in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
-    /// <summary>Scrolls, down or to the right if the steps are positive. Returns false to leave the wheel to a component further up in the tree.</summary>
+    /// <summary>Scrolls. Positive steps lead down or to the right. Returns false to leave the wheel to a component further up in the tree.</summary>
     bool TakesWheel(float steps) => false;
 }
 
@@ -55,7 +55,7 @@ public sealed class Pointer
 
     public bool WentUp { get; private set; }
 
-    /// <summary>Whether a mouse button was pressed in this frame: 1 is the right one, 2 the middle one.</summary>
+    /// <summary>Whether a mouse button was pressed in this frame: 1 for the right button, 2 for the middle button.</summary>
     public bool OtherWentDown(int button) => _others.Contains(button);
 
     /// <summary>Reports that the pointer has moved. The desktop program and tests call this and the methods below.</summary>

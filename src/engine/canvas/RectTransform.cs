@@ -1,4 +1,4 @@
-// The rectangle of an interface element. The anchors are points of its parent, and the pivot is a point of the element itself:
+// The rectangle of an element on a canvas. The anchors are points of its parent, and the pivot is a point of the element itself:
 // (0, 0) is the lower left corner, (1, 1) the upper right one. If the parent changes its size, the element moves with the anchors.
 namespace Korvel.Engine;
 

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Colors of the interface, from content/colors.txt. Some are gradients: "amber" is at the top and "amber-low" at the bottom.</summary>
+/// <summary>Colors of the interface, from content/colors.txt. Some are gradients, such as "amber": its lower end has the color "amber-low".</summary>
 public static class Shades
 {
     sealed class Cache

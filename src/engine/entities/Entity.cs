@@ -13,7 +13,6 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public ref T Get<T>() where T : struct => ref Living().Pool<T>().Ensure(Id);
 
-    /// <summary>Whether the entity is alive and has this component.</summary>
     public bool Has<T>() where T : struct => IsAlive && World!.Pool<T>().Has(Id);
 
     /// <summary>Copies the component. Returns false if there is none or the entity is destroyed.</summary>

@@ -34,7 +34,6 @@ public static class Maths
         return length == 0 || isWithinStep ? to : from + difference / length * step;
     }
 
-    /// <summary>Returns 1 or −1. The sign of 0 is 1.</summary>
     public static float Sign(float value) => value >= 0 ? 1 : -1;
 
     /// <summary>Returns the remainder of a division. It is never negative, not even for negative values.</summary>

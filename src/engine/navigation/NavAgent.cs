@@ -3,7 +3,9 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>An agent steps aside if another one is at most Behind metres ahead and Beside metres to the side. StepAside: metres per second.</summary>
+    // An agent steps aside for another walking agent in front of it.
+    // Behind, Beside: largest distance to that agent, forwards and sideways, in metres.
+    // StepAside: speed of the movement to the side, in metres per second.
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -54,7 +56,7 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    /// <summary>Plans a new path if this person, who has just stopped walking, stands in the way.</summary>
+    /// <summary>Plans a new path if the current one is blocked by a person who has just stopped walking.</summary>
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;

@@ -43,7 +43,7 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     }
 }
 
-/// <summary>Knows the obstacles in the loaded scenes, and finds paths between them.</summary>
+/// <summary>Finds paths around the obstacles in the loaded scenes.</summary>
 public sealed class NavMesh
 {
     const float Radius = 0.32f, Clearance = 0.05f;
@@ -252,7 +252,7 @@ public sealed class NavMesh
     {
         readonly float _lowest, _highest;
 
-        /// <summary>For each pair of corners: 0 not checked yet, 1 free, 2 blocked. Walls do not move, so one check is enough.</summary>
+        /// <summary>For each pair of corners, whether a person can walk straight from one to the other: 0 not checked yet, 1 yes, 2 no.</summary>
         readonly byte[] _free;
 
         public Floor(float lowest, float highest, List<(object Owner, Footprint Shape)> walls)

@@ -1,6 +1,5 @@
 namespace Korvel.Engine;
 
-/// <summary>An obstacle that agents avoid while it is enabled.</summary>
 public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);

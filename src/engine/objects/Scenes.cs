@@ -37,7 +37,7 @@ public sealed class SceneLoad
 
     public bool IsDone { get; internal set; }
 
-    /// <summary>Whether the scene may appear as soon as it is loaded. If false, loading waits until this is set to true.</summary>
+    /// <summary>Whether the scene may appear. While this is false, loading does not finish.</summary>
     public bool AllowActivation { get; set; } = true;
 
     public Scene? Scene { get; internal set; }

@@ -115,7 +115,6 @@ public class Transform : Component, IEnumerable<Transform>
 
     public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
 
-    /// <summary>Converts a point from the object's coordinates into world coordinates.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();
@@ -218,7 +217,7 @@ public class Transform : Component, IEnumerable<Transform>
             child.Outdate();
     }
 
-    /// <summary>Returns the local position. Interface elements calculate it from the size of their parent.</summary>
+    /// <summary>Returns the local position. A <see cref="RectTransform"/> calculates it from the size of its parent.</summary>
     protected virtual Vector3 FindLocalPosition() => _localPosition;
 
     protected void Refresh()
@@ -242,11 +241,10 @@ public class Transform : Component, IEnumerable<Transform>
         _outdated = false;
     }
 
-    /// <summary>Divides by a scale. Where the scale is 0, the result is 0 and not infinite.</summary>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Destruction marks its position as outdated, so the next use of the position calls this method.</summary>
+    /// <summary>Throws if the transform is destroyed. Only outdated transforms need this check, because destruction marks a transform as outdated.</summary>
     void Check()
     {
         if (Destroyed)

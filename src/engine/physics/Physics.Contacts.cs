@@ -143,7 +143,7 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a body or collider can collide. A falling body collides as a whole, so its colliders do not collide themselves.</summary>
+        /// <summary>Whether a rigid body or a collider can collide. A rigid body collides instead of its colliders, unless it is kinematic.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

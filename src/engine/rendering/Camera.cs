@@ -29,13 +29,13 @@ public sealed class RenderTexture(int width = 256, int height = 256, string file
 /// <summary>Screen points are in pixels from the lower left corner. Viewport points go from 0 to 1. In both, z is the distance from the camera.</summary>
 public sealed class Camera : Component
 {
-    /// <summary>Whether this camera shows the game on the screen.</summary>
+    /// <summary>Whether this is a main camera, which can show the game on the screen.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>The screen shows the main camera with the highest priority. Virtual cameras move only a main camera with priority 0.</summary>
+    /// <summary>Of several main cameras, the one with the highest priority is used. Virtual cameras move only a main camera with priority 0.</summary>
     [Authored] public int Priority;
 
-    /// <summary>Vertical angle in degrees.</summary>
+    /// <summary>Degrees between the lower and the upper edge of what the camera shows.</summary>
     [Authored] public float FieldOfView = 43;
     [Authored] public bool IsOrthographic;
     [Authored] public float OrthographicSize = 5;
@@ -56,7 +56,7 @@ public sealed class Camera : Component
     /// <summary>Whether this camera always shows the colored outlines of objects, even while other cameras do not.</summary>
     [Authored] public bool IsThermal;
 
-    /// <summary>The camera that is visible on the screen, or null while there is none.</summary>
+    /// <summary>The camera that shows the game on the screen, or null while there is none.</summary>
     public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
 
     public float Aspect => Target is { } target ? (float)target.Width / target.Height
@@ -192,7 +192,7 @@ public sealed class CameraDirector
     /// <summary>All active cameras, including those that draw into a <see cref="RenderTexture"/>.</summary>
     public List<Camera> Cameras { get; } = [];
 
-    /// <summary>Seconds that the main camera takes from one virtual camera to another. The keys are the names of both virtual cameras.</summary>
+    /// <summary>Seconds in which the main camera moves from one virtual camera to another. The keys are the names of both virtual cameras.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
 
     public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;
@@ -208,7 +208,7 @@ public sealed class CameraDirector
     /// <summary>Turns the camera up by some degrees and a little to a random side, as after a shot. Then it swings back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
 
-    /// <param name="degrees">The largest turn upwards (x) and to the right (y), and the largest tilt (z).</param>
+    /// <param name="degrees">How far the camera turns up (x) and to the right (y), and how far it tilts (z), before it swings back.</param>
     public void Kick(Vector3 degrees, float seconds) => _spring.Push(degrees, seconds);
 
     internal void Activate(VirtualCamera camera)

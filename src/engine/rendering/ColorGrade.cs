@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Changes the colors of the whole world while it is active, for example when the player falls. The interface keeps its colors.</summary>
+/// <summary>Changes the colors of the whole world while it is active, for example after a defeat. The interface keeps its colors.</summary>
 public sealed class ColorGrade : Component
 {
     float _time;

@@ -33,12 +33,12 @@ public sealed class RunningEffect
     /// <summary>The object that the effect moves with. When this object is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>The object where the effect starts. Its position is read at the end of a frame, because it may be moved after its activation.</summary>
+    /// <summary>The object where the effect starts. Its position is read at the end of the frame, because the game may still move the object.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>Whether flying sprites disappear at the far end of the object <see cref="Start"/>. The object's scale along z is its length.</summary>
+    /// <summary>Whether flying sprites disappear after as many metres as the scale of <see cref="Start"/> along z.</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -132,7 +132,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites disappear at the far end of this component's object. The object's scale along z is its length.</summary>
+    /// <summary>Whether flying sprites disappear after as many metres as the object's scale along z.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes take effect at the next call of Play.</summary>

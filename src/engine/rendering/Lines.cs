@@ -12,7 +12,7 @@ public sealed class Trail : Component
     readonly float[] _ages = new float[Most];
     int _first;
 
-    /// <summary>Whether the strip follows the object. If not, it stays where it is until it has faded.</summary>
+    /// <summary>Whether the strip keeps growing behind the object. If not, it stays where it is until it has faded.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
     [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Where the outline is visible, and whether hidden parts of the object are filled with its color.</summary>
+/// <summary>Where the outline is visible, and whether its color also fills the parts of the object that are hidden behind something.</summary>
 public enum HighlightMode
 {
     OutlineAll,

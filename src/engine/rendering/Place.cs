@@ -1,5 +1,5 @@
-// A place from content/places, such as the scenery of a level. This component gives each prop a box that stops shots and that
-// people walk around, unless the prop has "solid=no". src/desktop draws the place.
+// A place from content/places, such as the scenery of a level. This component gives each prop a box that stops shots and
+// people, unless the prop has "solid=no". src/desktop draws the place.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
@@ -9,7 +9,8 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>Metres. Props get no collider if their top is below LowestWall, or if they are thin: less than LowestWall high and ThinnestWall wide.</summary>
+    // Metres. A prop gets no collider if its top is less than LowestWall above the ground, or if the prop is thin:
+    // less than LowestWall from its bottom to its top, and less than ThinnestWall wide.
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>

@@ -43,7 +43,7 @@ public sealed class Surface : Component
     }
 }
 
-/// <summary>Finds the exact surfaces of the props around a point.</summary>
+/// <summary>Finds where a ray hits the visible surface of a prop. The prop's collider is only a box.</summary>
 public sealed class NearSurfaces
 {
     readonly List<(RayTree.Triangle Triangle, Surface Of)> _triangles = [];

@@ -8,7 +8,7 @@
 //   position: [0, 1, 2]            rotation: [0, 90, 0]   scale: 2 or [1, 2, 1]
 //   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      for elements of the interface
 //   components:
-//   - Button                       or with fields: - Button: {_caption: $Caption, _icon: @UI/Icons/coin}
+//   - Button                       or with fields: - Image: {Sprite: "@coin", Color: FFD27A}
 //   children:
 //   - name: Caption                if the template has a child of this name, it is changed
 //
@@ -204,7 +204,7 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // set() stores a copy of a struct. References inside the struct are filled in later, and then set() stores the struct again.
+            // set() stores a copy of a struct. References in the struct get their values later, so set() then has to store a new copy.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);

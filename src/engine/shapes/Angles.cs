@@ -1,4 +1,5 @@
-// Rotations in content tables, in degrees: yaw to the left, pitch backwards, roll to the left. Roll is applied first, yaw last.
+// Rotations in content tables, in degrees. Positive angles turn to the left (yaw), tilt backwards (pitch) and tilt to the left (roll).
+// Roll is applied first, yaw last.
 namespace Korvel.Engine.Shapes;
 
 public static class Angles

@@ -43,7 +43,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of a lighting. If the lighting does not have this line, takes it from the lighting that the line "like" names.</summary>
+    /// <summary>Returns a line of a lighting, such as "fog". If the line is missing, the lighting that is named in the line "like" is used.</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

@@ -13,7 +13,7 @@ public static class LightBaking
         /// <summary>Options for <see cref="Parallel"/> with the current limit of threads.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
-        /// <summary>Whether to leave out the shadows of a figure on itself, so that the figure is ready sooner. They are added later.</summary>
+        /// <summary>Whether a figure is first made without the shadows that its parts cast on each other, so that it is ready sooner.</summary>
         public bool LeavesOutOcclusion { get; set; }
     }
 

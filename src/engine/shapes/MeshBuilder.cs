@@ -22,7 +22,7 @@ public record struct Brush()
     // The level of detail from the word "coarse" in a content table, or 0 if there is none.
     public int GivenCoarse = 0;
 
-    // Returns the brightness at a position, for light and dark patches on large ground.
+    // Returns the brightness at a position, so that a large area of ground has light and dark patches.
     public Func<Vector3, float>? Patches = null;
 }
 
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // The positions that Sheet gets become texture coordinates: see Unfold. So they are positions in the texture, and Move sets a
-        // frame that gives the rectangle its real size. The frame also mirrors y, which points down in textures.
+        // Texture coordinates are calculated from the corners that Sheet receives: see Unfold. So these corners are positions in the texture,
+        // and Move scales the rectangle to its real size. Move also mirrors y, which points down in textures.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

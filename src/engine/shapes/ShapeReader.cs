@@ -200,7 +200,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
     }
 
-    /// <summary>Draws large ground with light and dark patches.</summary>
+    /// <summary>Draws the shapes that are indented below a line, with light and dark patches, as on a large area of ground.</summary>
     void Patches(TableLine line)
     {
         var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));

@@ -22,7 +22,7 @@ public sealed class WaitFrames(int frames) : Wait
     protected internal override bool IsOver => Clock.FrameCount >= _last;
 }
 
-/// <summary>Waits for seconds of scaled time.</summary>
+/// <summary>Waits for a number of seconds. Pauses and slow motion make the wait longer.</summary>
 public sealed class WaitSeconds(float seconds) : Wait
 {
     double _end;
