@@ -13,7 +13,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds after the menu appears in which only the icons of open windows are drawn. Drawing all icons then could slow down the menu.</summary>
+    /// <summary>Seconds to wait after the menu has appeared, before creating icons that no window shows yet. Otherwise they could slow down the menu.</summary>
     const float MenuSeconds = 1.5f;
 
     /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze the game for up to 100 ms.</summary>

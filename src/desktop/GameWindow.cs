@@ -150,6 +150,6 @@ public sealed class GameWindow : IDisposable
         (_focused, _hidden) = (focused, hidden);
         _speakers.IsSilent = hidden;
         if (hidden)
-            _host.Step(0);      // one last step, in which the game can react to the pause
+            _host.Step(0);      // one last step, so that the game can be saved before it stops
     }
 }

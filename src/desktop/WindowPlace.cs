@@ -35,7 +35,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On Linux, the main monitor is 0. X11 opens the window in the top left corner, and GetCurrentMonitor returns the monitor that is there.
+        // On Linux, the main monitor is 0. GetCurrentMonitor may return another one, because X11 opens the window in the top left corner.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }

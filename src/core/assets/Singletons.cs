@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A service that belongs to a scene, but stays when another scene replaces it. Instance is null until a scene with this service is loaded.</summary>
+/// <summary>A service that is loaded with a scene and stays in all later scenes. Instance is null until that scene is loaded.</summary>
 public abstract class Singleton<T> : Component where T : Singleton<T>
 {
     sealed class Found

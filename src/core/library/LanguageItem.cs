@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>An entry in a list of languages, with name and flag.</summary>
 public sealed class LanguageItem : Component
 {
     const string FlagTerm = "FlagSprite";

@@ -146,7 +146,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Sets the slider's width in the next frame, when the layout has placed the circles that mark the states.</summary>
+    /// <summary>Sets the width of the slider one frame later, when the layout has placed the circles on it.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

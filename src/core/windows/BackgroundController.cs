@@ -61,7 +61,6 @@ public sealed class BackgroundController : Component
     }
 }
 
-/// <summary>Raises an event when its element is tapped.</summary>
 public sealed class ClickHandlerMediator : Component, IPointerTarget
 {
     public event Action? OnClick;

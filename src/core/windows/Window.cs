@@ -27,7 +27,7 @@ public abstract class Window : Component
     /// <summary>The button that Escape presses, or null. By default, it is the one named "Close" in the template.</summary>
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
-    /// <summary>The button that Enter and the space bar press, or null. By default, it is the only amber button, unless pressing it costs something.</summary>
+    /// <summary>The button that Enter and the space bar press, or null. By default, it is the amber button, if there is only one and it buys nothing.</summary>
     public virtual Button? MainButton
     {
         get

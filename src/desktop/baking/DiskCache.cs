@@ -92,7 +92,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whether an unfinished file was left behind when the game crashed. A file that is still being written cannot be opened.</summary>
+        /// <summary>Whether an unfinished file is left from a crash. If the file cannot be opened, the game is still writing it.</summary>
         static bool IsLeft(string unfinished)
         {
             try

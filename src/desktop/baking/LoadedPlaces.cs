@@ -5,7 +5,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>A place in one lighting, in the memory of the graphics card.</summary>
+/// <summary>The meshes and the texture of a place for one lighting, such as evening. They are in the memory of the graphics card.</summary>
 /// <param name="IsAtlasBorrowed">True if Atlas belongs to the same place in another lighting. Dispose then does not remove it.</param>
 sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {

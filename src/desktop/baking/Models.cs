@@ -34,7 +34,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns 0 to draw a figure in full detail, 1 or 2 for fewer triangles. An enemy has full detail only if its Coarse is negative.</summary>
+    /// <summary>Returns the Coarse of a figure: 0 for full detail, 1 or 2 for fewer triangles. For enemies, 0 becomes 1, but -1 means full detail.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)

@@ -5,7 +5,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Prepares the level in small steps. If the player starts it early, he only waits for the current step.</param>
+/// <param name="workshop">Prepares the level in small steps, because places that are needed at once have to wait until the current step ends.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;

@@ -27,7 +27,7 @@ sealed unsafe class Mouse
     readonly HiddenArrow _hidden = new();
     Arrow _arrow;
 
-    /// <summary>The mouse position that the game got last, in pixels of its screen.</summary>
+    /// <summary>The last mouse position that was reported to the game, in pixels from the bottom left corner of the window.</summary>
     Vector2 _sent;
 
     /// <summary>Where the left button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>

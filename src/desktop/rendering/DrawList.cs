@@ -16,7 +16,7 @@ sealed class DrawList
 
     public DaylightTable Day { get; set; } = null!;
 
-    /// <summary>X: metres from the camera to the beginning of the fog. Y: metres from there to 63 % of its highest density. Z: the highest density.</summary>
+    /// <summary>X: metres from the camera to the beginning of the fog. Y: metres over which the fog then gets thicker. Z: its highest density.</summary>
     public Vector3 FogReach { get; set; }
 
     /// <summary>Colors of the fog: away from the sun, and towards it.</summary>

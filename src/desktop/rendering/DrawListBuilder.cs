@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Used instead of <see cref="ReadWorld"/> while only one place is visible, for example on a loading screen.</summary>
+    /// <summary>Does the work of <see cref="ReadWorld"/> while one place hides all others, as on a loading screen. Returns the name of the lighting.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);

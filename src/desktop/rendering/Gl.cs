@@ -60,7 +60,7 @@ static unsafe class Gl
 
     public static void ClearStencil() => Clear(StencilBit);
 
-    /// <summary>A value for <see cref="Attributes"/>: a field of four bytes, which the shader reads as numbers from 0 to 1.</summary>
+    /// <summary>Tells <see cref="Attributes"/> that a field consists of four bytes. The shader reads them as numbers from 0 to 1.</summary>
     public const int Bytes = 0;
 
     /// <summary>Tells OpenGL which fields each vertex in the current buffer has.</summary>

@@ -29,7 +29,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
     /// <param name="Sieve">Skips invisible triangles on computers without a graphics card. May be null.</param>
-    /// <param name="BoneEnds">For each bone, the position in Mesh.Indices right after its last triangle. Empty for places.</param>
+    /// <param name="BoneEnds">For each bone, the position in Mesh.Indices right after its last triangle. Empty for scenery, which has no bones.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }

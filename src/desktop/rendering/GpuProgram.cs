@@ -50,7 +50,7 @@ sealed unsafe class GpuProgram : IDisposable
 
     public void Set(string name, ReadOnlySpan<Matrix4x4> matrices)
     {
-        // System.Numerics multiplies rows by matrices, but shaders multiply matrices by columns.
+        // Transposes each matrix, because System.Numerics calculates vector * matrix, but shaders calculate matrix * vector.
         var turned = stackalloc Matrix4x4[matrices.Length];
         for (int i = 0; i < matrices.Length; i++)
             turned[i] = Matrix4x4.Transpose(matrices[i]);

@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 static unsafe class LayerPainter
 {
-    /// <summary>Distance between one object and the next, in the smallest steps that the depth buffer distinguishes.</summary>
+    /// <summary>Difference in depth between one object and the next, in the smallest steps that the depth buffer distinguishes.</summary>
     const float Step = 4;
 
     public static void Draw(DrawList drawList, Action<DrawnModel, DrawList> draw)

@@ -71,7 +71,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         Gl.ColorMask(0, 0, 0, 0);
     }
 
-    /// <summary>Prepares for drawing the figure again in the color of the outline, but not on marked pixels.</summary>
+    /// <summary>Sets up OpenGL to draw the figure again, in the color of the outline. Pixels that <see cref="Mark"/> has marked do not change.</summary>
     static void Paint(HighlightMode mode)
     {
         Gl.ColorMask(1, 1, 1, 1);

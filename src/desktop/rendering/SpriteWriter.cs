@@ -170,14 +170,14 @@ sealed class SpriteWriter
             return (0.8f, 5);
         return recipe.Shape switch
         {
-            // Smoke near the camera is transparent. When the camera looks down, this is true up to a greater distance.
+            // Smoke near the camera is transparent. When the camera looks down, smoke further away is transparent, too.
             SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
             _ => (0, 0),
         };
     }
 
-    /// <summary>Draws a line between two points. Its flat side always faces the camera.</summary>
+    /// <summary>Draws a line between two points, as a flat strip that always faces the camera.</summary>
     /// <param name="covers">True if the line covers what is behind it, to be visible on a bright wall. Otherwise it only adds light.</param>
     public void Line(Vector3 from, Vector3 to, float width, Vector4 ink, bool covers = false)
     {

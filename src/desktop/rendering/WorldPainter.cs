@@ -1,7 +1,7 @@
 // Draws the world: shadows, figures, places, sky, and finally everything transparent.
 //
 // The frame is drawn to a framebuffer and then copied to the window, because the window's own multisampling does not
-// work on virtual displays. Shadows of objects that do not move are kept between frames, which is four times as fast.
+// work on virtual displays. The shadows of places are kept between frames, because drawing them takes long.
 using Raylib_cs;
 
 namespace Korvel.Desktop;

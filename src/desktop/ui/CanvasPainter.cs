@@ -154,7 +154,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // Converts the outline's width to the unit of the letters' texture, whose pixels are distances from 0 to 1.
+        // The texture of the letters contains distances to the edge of each letter. Converts the outline's width to the same unit.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)
@@ -303,7 +303,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile shaders; added last, so that HideAll does not remove it
+            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile shaders; not added earlier, because Read could remove it again
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);

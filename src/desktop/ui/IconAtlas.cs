@@ -21,7 +21,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>Sizes in content/icons.txt that are larger than this are widths, not heights. Such icons are drawn with twice the resolution.</summary>
+    /// <summary>The size of an icon in content/icons.txt is its height in pixels, or its width if the number is larger than this.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -39,7 +39,7 @@ sealed class IconAtlas : IDisposable
 
     readonly Dictionary<string, TexturePart> _parts = [];
 
-    /// <summary>Names of missing icons that open windows show. The first one is drawn next.</summary>
+    /// <summary>Names of the icons that are still missing in open windows. The first one is drawn next.</summary>
     volatile string[] _wanted = [];
 
     readonly DiskCache.Entry _kept;
