@@ -41,7 +41,7 @@ public static class Files
         return new FileStream(file, options);
     }
 
-    /// <summary>Replaces a file by a complete new one. On Windows, tries again for up to one second if a virus scanner has the old file open.</summary>
+    /// <summary>Replaces a file by another, finished file. On Windows, tries again for up to one second if a virus scanner has the old file open.</summary>
     /// <param name="isQuick">True to return before the disk has stored the change.</param>
     public static void Replace(string complete, string file, bool isQuick = false)
     {
@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes a file of length 0, which may be a pipe. Call this before appending to a file: writing to a pipe can freeze the game.</summary>
+    /// <summary>Deletes the file if its length is 0, because it may be a pipe. Call this before appending: writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))
@@ -138,7 +138,7 @@ public static class Files
         }
     }
 
-    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file. Windows cannot do this.</summary>
+    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file. Does nothing on Windows.</summary>
     static void FlushFolderOf(string file)
     {
         if (OperatingSystem.IsWindows())
@@ -153,7 +153,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // This operating system has no "libc". It stores the new file name some seconds later by itself.
+            // Without "libc", the game cannot wait. The operating system writes the new name to the disk some seconds later.
         }
     }
 

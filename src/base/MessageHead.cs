@@ -27,7 +27,7 @@ public enum MessageKind : byte
 
 /// <param name="Size">Length of the head in bytes. Numbers, booleans and nil have only a head.</param>
 /// <param name="Length">The number of bytes, elements or pairs that follow; see <see cref="MessageKind"/>.</param>
-/// <param name="Number">The value of an integer, the bits of a floating-point number, or 1 for true.</param>
+/// <param name="Number">The value of an integer, the bits of a floating-point number, 1 for true, or the type of an extension.</param>
 public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)
 {
     public bool IsNumber => Kind is >= MessageKind.Integer and <= MessageKind.Double;

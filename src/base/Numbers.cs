@@ -43,7 +43,6 @@ public static class Numbers
         return value < 0 ? (ulong)ToInt64(value) : ulong.MaxValue;
     }
 
-    /// <summary>Converts a number to an int and keeps the lowest eight bits.</summary>
     public static byte ToByte(double value) => (byte)ToInt32(value);
 
     /// <summary>Reads a number from a content file. Accepts 1.5 and .5, but neither infinity nor 1,5, which .NET would otherwise read as 15.</summary>

@@ -49,7 +49,7 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>True if another running game uses the player's folder. Then this game must not write to it.</summary>
+    /// <summary>True if the game is running twice and the other copy has reserved the player's folder. This copy must not write to that folder.</summary>
     public bool IsTaken { get; private set; }
 
     /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
@@ -95,12 +95,12 @@ public sealed class Storage
     /// <summary>True if the folder of saved games disappeared while the game was running.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
-    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another running game uses it.</summary>
+    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another copy of the game has reserved it.</summary>
     public void CheckThatItIsThere()
     {
         if (HasGone)
         {
-            // Probably the disk was unplugged. Do not create a new folder: saved games in it would disappear when the disk is back.
+            // Probably the disk was unplugged. Do not create a new folder: when the disk is back, it would hide that folder and the saved games in it.
             _hasLostClaim |= _claim != null;
             Release();
             throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");

@@ -92,7 +92,7 @@ public sealed class Configs
     public T? FindByStrID<T>(string strid) where T : BaseMetaStruct =>
         strids.TryGetValue(strid.ToCrc32(), out int index) ? Read(index) as T : null;
 
-    /// <summary>Returns the ids and types of all records, in the order of the bundle.</summary>
+    /// <summary>Returns the ids and types of all records.</summary>
     public Dictionary<uint, Type?> GetList()
     {
         var list = new Dictionary<uint, Type?>(data.Count);

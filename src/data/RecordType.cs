@@ -8,7 +8,7 @@ public enum FieldKind { Bool, Int32, UInt32, Int64, UInt64, Float, Double, Enum,
 
 /// <param name="Kind">The kind of the value, or of each element if the field is a list.</param>
 /// <param name="TypeName">The type as it is written in records.schema.</param>
-/// <param name="GetNumber">Reads a number, a boolean or an enumeration. Null for all other fields and for lists, which have GetObject.</param>
+/// <param name="GetNumber">Reads a number, a boolean or an enumeration. Null for texts, records and lists: GetObject reads these.</param>
 public sealed record RecordField(string Name, FieldKind Kind, bool IsList, string TypeName, Type Type,
     Func<object, double>? GetNumber, Action<object, double>? SetNumber, Func<object, object?>? GetObject, Action<object, object?>? SetObject);
 

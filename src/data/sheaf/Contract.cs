@@ -1,6 +1,6 @@
 // Sheaf is the format in which records are stored. The generated method SyncFields of a record goes through its fields in
 // order, and either reads or writes them. Saved games store the name of each field with its value, so that fields can be added
-// later. Design data store only the values, which is called "flattened".
+// later. The records of the design data contain only the values. This is called "flattened".
 namespace sheaf;
 
 public interface IMetaStruct

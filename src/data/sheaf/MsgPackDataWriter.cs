@@ -1,6 +1,5 @@
-// Writes records as MessagePack, which can encode the same number or text in several ways. Do not change the encodings that
-// are used here, so that the bytes of saved games stay the same. Throws if a list or record gets more or fewer entries than
-// announced.
+// Writes records as MessagePack. Do not change how numbers and texts are encoded here: MessagePack allows other ways, but
+// MsgPackDataReader cannot read all of them. Throws if a list or record gets more or fewer entries than announced.
 using System.Buffers.Binary;
 using System.Text;
 
@@ -23,7 +22,7 @@ public sealed class MsgPackDataWriter : IDataWriter
 
     public ReadOnlySpan<byte> Written => _bytes.AsSpan(0, Length);
 
-    /// <summary>Discards what was written. Must be called before the next value is written. A value is usually a record with all its fields.</summary>
+    /// <summary>Discards what was written. Call this before writing another record, because the writer can hold only one.</summary>
     public void Reset()
     {
         Length = 0;

@@ -268,7 +268,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     Error Mismatch() => new(ErrorCode.TYPE_MISMATCH, "Got type: " + MessageHead.NameOf(_first));
 }
 
-/// <summary>Writes what <see cref="MsgPackDataReader"/> reads. Only the compiler uses it.</summary>
+/// <summary>Writes compiled scripts. Saved games and records are written by another class of this name, in the namespace sheaf.</summary>
 public sealed class MsgPackDataWriter
 {
     readonly ByteWriter _bytes = new();

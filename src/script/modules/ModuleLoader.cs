@@ -1,4 +1,4 @@
-// Loads compiled modules from the bundle, a single file with all of them. A module is only decoded when it is needed.
+// Loads compiled scripts (modules) from a bundle, a file that contains all of them. A module is only decoded when it is needed.
 using System.Text;
 using Korvel.Lz4;
 using quill.marshall;

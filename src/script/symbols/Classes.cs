@@ -292,7 +292,6 @@ public sealed class InterfaceSymbolScript() : InterfaceSymbol(null, "")
     }
 }
 
-/// <summary>A list of types without duplicates.</summary>
 public sealed class TypeSet<T> : IMarshallable where T : class, INamed
 {
     List<Proxy<T>> list = [];

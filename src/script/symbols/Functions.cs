@@ -60,7 +60,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>Whether a function of this type can replace one of type o. A function that can wait cannot replace one that cannot.</summary>
+    /// <summary>Whether a function of this type can replace one of type o. False if only the new function can wait.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)

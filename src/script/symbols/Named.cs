@@ -41,7 +41,7 @@ public interface IInstanceType : IType, IScope
     IReadOnlyList<IInstanceType> GetAllRelatedTypesSet();
 }
 
-/// <summary>A symbol that knows its position in a list, such as the members of a class. The position is -1 until the symbol is added to a list.</summary>
+/// <summary>A symbol that has a position, for example among the members of its class. The position is -1 until it is set.</summary>
 public interface IScopeIndexed
 {
     int scope_idx { get; set; }

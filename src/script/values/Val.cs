@@ -208,7 +208,7 @@ public sealed class Val
         return clone;
     }
 
-    /// <summary>Copies the content of another value. A list, map or function in it gets one more reference for each reference to this value.</summary>
+    /// <summary>Copies the content of another value. Also updates the reference counts of the old and the new list, map or function.</summary>
     public void TakeContent(Val source)
     {
         for (int i = _refs; i > 0 && source._refc != null; i--)

@@ -53,7 +53,7 @@ sealed partial class Decoder
         }
     }
 
-    /// <summary>Returns where a chain of "&amp;&amp;" or "||" jumps ends, or null if the result is needed as a value, as in "x = a || b".</summary>
+    /// <summary>Returns the address to which a "&amp;&amp;" or "||" finally jumps, or null if its result is needed as a value, as in "x = a || b".</summary>
     int? ShortCut(int ip)
     {
         int next = Next(ip);

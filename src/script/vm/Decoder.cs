@@ -209,8 +209,8 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        // VM.Call reads these fields. Info is the number of arguments, and b is the variable of the first argument. Ip is the address after the
-        // code that stores the arguments. a is 1 if the function uses its last variable, which contains the FuncArgsInfo of the call.
+        // VM.Call reads these fields. Info: number of arguments. b: variable of the first argument. Ip: address after the code that stores the
+        // arguments. a: 1 if the function uses its last variable, which contains the FuncArgsInfo of the call.
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,

@@ -67,7 +67,7 @@ struct Step
     /// <summary>Depends on the operation: a number of values, or the index of a function, a member or a constant.</summary>
     [FieldOffset(12)] public int Argument;
 
-    /// <summary>Usually the address of the instruction. For calls, the address of its last byte; for calculations, of the next instruction.</summary>
+    /// <summary>Depends on the operation: the address of the instruction, of its last byte, or of the next instruction.</summary>
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 

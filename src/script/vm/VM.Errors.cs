@@ -32,7 +32,7 @@ public sealed partial class VM
     /// <summary>Keys of Exception.Data: the calls that led to an error, and the errors that happened during the clean-up after it.</summary>
     const string Calls = "script", CleanUp = "clean-up";
 
-    /// <summary>Adds the list of script calls to an error. Always returns true, so that a "catch" can call it in its "when", before any clean-up.</summary>
+    /// <summary>Adds the list of script calls to an error. Call this in the "when" of a "catch", which runs before any clean-up. Always returns true.</summary>
     internal bool Locate(Exception failure)
     {
         try

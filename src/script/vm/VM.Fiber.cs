@@ -20,7 +20,7 @@ public sealed partial class VM
         /// <summary>The stack that the running code uses for arguments and results.</summary>
         public ValStack stack = null!;
 
-        /// <summary>If this is the state of a block, the state of the code around it. Null for a whole fiber.</summary>
+        /// <summary>For a block, this is the state of the code around it. Null for a whole fiber.</summary>
         internal ExecState? outer;
 
         /// <summary>The nesting depth: 1 for a script, 2 for a block in it or for another script that it runs, and so on.</summary>
@@ -42,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // the number of regions is limited, and the deferred code of the outer calls adds new ones
+                    regions.Dec();          // makes room for the deferred code of the outer calls, which also needs regions
             }
         }
     }

@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>If a coroutine fails, the script stops this many bytes before the end of the code: just before the last instruction, ExitFrame.</summary>
+    /// <summary>If a coroutine fails, the script jumps to this many bytes before the end of the code: just before the last instruction, ExitFrame.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loop iterations and calls in one tick, to stop endless loops.</summary>
@@ -87,7 +87,7 @@ public sealed partial class VM : INamedResolver
         + $"frames {frames_pool.miss - frames_pool.Free}, fibers {fibers_pool.miss - fibers_pool.Free}, functions {fptrs_pool.miss - fptrs_pool.Free}, "
         + $"waits {coro_pool.news - coro_pool.dels}";
 
-    /// <summary>Returns an object to its pool. Uses a loop for objects inside it, because recursion could overflow the stack.</summary>
+    /// <summary>Returns a list, map or function to its pool. Nested lists are released in a loop, because recursion could overflow the stack.</summary>
     internal void Free(ValRefcounted released)
     {
         unheld.Push(released);
