@@ -24,7 +24,7 @@ public sealed class Actor : Component
     /// <summary>Seconds between two shots.</summary>
     [Authored] public float Every = 0.3f;
 
-    /// <summary>The point that the shots hit. If it is not set, they go straight ahead.</summary>
+    /// <summary>The point at which this body shoots. If it is not set, the body shoots straight ahead.</summary>
     [Authored] public Vector3 At;
 
     /// <summary>Seconds between hits on the body. 0 means that it is never hit.</summary>

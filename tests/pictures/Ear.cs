@@ -58,7 +58,7 @@ sealed class Ear
     }
 
     /// <summary>Returns the loudness (LUFS) of the loudest among several overlapping parts of the sound.</summary>
-    /// <param name="first">The block at which the first part begins.</param>
+    /// <param name="first">The block at which the first part begins. Each call of <see cref="Hear"/> adds one block.</param>
     /// <param name="count">The number of parts. Each begins one block after the one before.</param>
     /// <param name="stretch">The length of each part in blocks.</param>
     public float Loudest(int first, int count, int stretch)

@@ -53,7 +53,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 
     void Play() => new Reel(level, seed, 300, screen) { Stands = true, Control = Control }.Play(Look);
 
-    /// <summary>Controls the player, and makes all enemies fall when he is in the situation that is tested.</summary>
+    /// <summary>Brings the player into the tested situation, and then makes all enemies fall. Returns false if the bot has to control him instead.</summary>
     bool Control(GameDriver driver)
     {
         var unit = GameDriver.Unit;

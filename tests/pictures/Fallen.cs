@@ -35,7 +35,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
     Sight? _sight;
     PictureCamera? _camera;
     string _now = "";           // the current fall, such as "PlayerCover0, fire"; empty while the player stands
-    float _time;                // seconds since the player arrived, got up or fell
+    float _time;                // seconds since the player reached his cover, got up or fell
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)

@@ -9,7 +9,8 @@
 //   seconds=180    stops longer fights after this time
 //   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
 //   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
-//   alone=yes      also measures how long the main thread waits, and lowers the resolution if drawing is slow, as the game does
+//   alone=yes      measures frames as a player would notice them: includes the time for which the main thread waits, and lowers the
+//                  resolution if drawing is slow, as the game does
 //
 // With alone=yes, other programs can change the result, because the main thread may have to wait for a processor. So choose processors that
 // nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
@@ -80,7 +81,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     }
 
     /// <summary>Measurements that are too slow to be made in every frame.</summary>
-    /// <param name="Shaders">Bytes of all shaders that were compiled for the processor, which draws if there is no graphics card.</param>
+    /// <param name="Shaders">Bytes of all compiled shaders that run on the processor, because the computer has no graphics card.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
     /// <param name="Taken">Milliseconds for which this computer, if it is a virtual machine, had to wait for a real processor. Included in Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
@@ -218,7 +219,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
         // In the menu and on the loading screen, other threads create models, icons and sounds. They would not finish in time if the test ran
-        // faster than the real game. Fights may run faster, unless the option alone=yes measures how long the main thread waits for others.
+        // faster than the real game. Fights may run faster, but not with the option alone=yes: it measures how long the main thread waits for the
+        // other threads, and they need as much time for their work as in the real game.
         bool isRealTime = isAlone || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));

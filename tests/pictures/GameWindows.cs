@@ -154,7 +154,7 @@ sealed class GameWindows(Host host)
         way.Open?.Invoke();
     }
 
-    /// <summary>Draws each window on an upright, a narrow and a wide screen, side by side in one file. Without names, it draws all windows.</summary>
+    /// <summary>Draws these windows, or all if there are no names. Each file shows one window on a phone, on a narrower phone and in landscape.</summary>
     public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder, string language)
     {
         foreach (string name in names.Count > 0 ? names : Ways.Keys)
@@ -181,7 +181,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. False if the label hides texts that are too small.</summary>
+    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. Ignores labels that do not draw such small texts.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three parts of windows, one below the other: a level in one row, the rewards for a boss, and the coins for a level.</summary>
+    /// <summary>Shows three parts of windows, one below the other: the summary of a level, the rewards for a boss, and the coins for a level.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();

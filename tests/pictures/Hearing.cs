@@ -12,7 +12,7 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>Frames to check at the start of a sound, or of a loop, which fades in. If LongEnough are audible, people hear the sound.</summary>
+    /// <summary>Frames. A sound is heard if LongEnough of its first Soon frames are audible. Loops fade in, so their first SoonOfLoops frames count.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
     /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>
@@ -68,7 +68,7 @@ sealed class Hearing : IAudioDevice
     {
         Each(mixer => mixer.Stop(source));
         if (_frame < 0)
-            _kinds.Remove(source.Clip!.Name);       // a loop that stops before the fight begins does not count
+            _kinds.Remove(source.Clip!.Name);       // a repeating sound that stops before the fight begins is not measured
     }
 
     public void Changed(AudioSource? source)

@@ -2,10 +2,10 @@
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]     quality 0 is the best
 //   tests/picture WINDOW [SECONDS..]                plays until the game can open this window, and draws it
-//   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on an upright, a narrow and a wide screen
+//   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on a phone, on a narrower phone and in landscape
 //   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
 //   tests/picture NAME cost=yes                     prints how long a frame takes at each quality
-//   tests/picture sounds [NAME..] [to=FOLDER]       saves sounds as files, and prints how loud they are
+//   tests/picture sounds [SOUND..] [to=FOLDER]      saves these sounds, or all of them, as files, and prints how loud they are
 //   tests/picture hear LEVEL [seed=1]               measures the sounds of a whole fight; see Hearing.cs
 //   tests/reel LEVEL ..                             plays a level, and draws strips of it; see Reel.cs
 //

@@ -11,7 +11,7 @@
 //   as=1           the number of the level that the scene replaces      script=level.Level   the script of the scene
 //   strength=1     how strong the enemies are                           at=OBJECT/CHILD      an object at which the player shoots whenever he can
 //
-// Seconds are counted from the beginning of the loading screen.
+// Levels, operations and small scenes have these options. Seconds are counted from the beginning of the loading screen.
 //
 //   seed=1         the same seed gives the same fight                  seconds=180     stops longer fights after this time
 //   pictures=12    images in each strip                                apart=33        milliseconds between them
@@ -46,10 +46,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The player's only weapon, such as "pistol". Empty to leave his weapons unchanged.</summary>
     public string Weapon { get; init; } = "";
 
-    /// <summary>Seconds from the beginning of the loading screen. After that, the player has hardly any health, so that the next hit makes him fall.</summary>
+    /// <summary>Seconds from the beginning of the loading screen until the player loses nearly all his health. The next hit then makes him fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
-    /// <summary>Seconds from the beginning of the loading screen. After that, the player stays in cover.</summary>
+    /// <summary>Seconds from the beginning of the loading screen until the player goes into cover and stays there.</summary>
     public float Hides { get; init; } = float.MaxValue;
 
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
@@ -70,7 +70,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Wraps each frame, for example to measure its time. Gets the function that runs the frame, and has to call it.</summary>
+    /// <summary>Called in place of each frame, for example to measure its time. The argument is a function that runs the frame, and must be called.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -210,7 +210,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     /// <param name="onFrame">Called with the number of each frame. The loading screen begins with frame 0; frames in the menu before it are left out.</param>
     /// <param name="last">The number of the frame at which the game stops.</param>
-    /// <param name="onStart">Called before the first frame of the game.</param>
+    /// <param name="onStart">Called once, before any frame runs, including those in the menu.</param>
     /// <param name="draw">Called for every frame, including those in the menu before the loading screen.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
@@ -241,7 +241,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed) { UsesAbilities = true };
-            while (frame < end && GameDriver.HasLevel)      // an operation closes by itself when it is over
+            while (frame < end && GameDriver.HasLevel)      // after a won operation, the game goes back to the menu, and there is no level any more
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;

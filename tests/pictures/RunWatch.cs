@@ -20,7 +20,7 @@ sealed class RunWatch(float arriving)
     /// <summary>Duration of the current or last run in seconds.</summary>
     public float Lasted { get; private set; }
 
-    /// <summary>Seconds since the last run.</summary>
+    /// <summary>Seconds since the player's last run ended.</summary>
     public float Rested { get; private set; } = float.PositiveInfinity;
 
     /// <summary>Updates all properties from the player's state, such as "run". Must be called in each frame.</summary>

@@ -19,7 +19,7 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    const float Arriving = 0.5f,    // seconds after a run in which the test goes on measuring the camera
+    const float Arriving = 0.5f,    // seconds for which the test goes on measuring the camera after each run
         Standing = 1.5f;            // seconds from the end of a run until the test kills all enemies, so that the player runs on
 
     /// <summary>The camera counts as standing still if it is less than this many degrees from its final direction.</summary>

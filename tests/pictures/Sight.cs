@@ -31,7 +31,7 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Draws the current frame. Sees, IsBeside and IsBesideWeapon then read this drawing. Must be called while the game draws.</summary>
+    /// <summary>Draws the current frame. The methods Sees, IsBeside and IsBesideWeapon then use this drawing. Must be called while the game draws.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {

@@ -4,7 +4,7 @@
 //   weapon     how often his weapon and its muzzle are visible while he fires
 //   hidden     how often his own body hides an enemy's head while he fires
 //   weapon on  how often his weapon hides the head or the chest of an enemy while he fires
-//   covered    how often an enemy in position is behind the buttons of the abilities, or outside the screen
+//   covered    how often an enemy that is not running is behind the buttons of the abilities, or outside the screen
 //   helmet cut how often the left side of the player's helmet is not visible
 //
 // tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. With seconds=60,
@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>For each reason why an enemy was not visible, and each enemy cover: the number of frames, and the time of the first one in seconds.</summary>
+    /// <summary>Counts frames in which an enemy was not visible. The key says why, and at which cover it was. Second is the time of the first frame.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
