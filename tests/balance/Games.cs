@@ -8,7 +8,7 @@ static class Games
     static readonly ParallelOptions AtOnce = new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) };
 
     /// <summary>Plays games with consecutive seeds, and returns their results in the same order.</summary>
-    /// <param name="play">Plays one game. Gets the game's data folder and its seed.</param>
+    /// <param name="play">Plays one game. Called with the data folder and the seed of this game.</param>
     public static T[] Play<T>(int count, Func<string, int, T> play, int firstSeed = 1)
     {
         var results = new T[count];
@@ -50,7 +50,7 @@ static class Games
     }, firstSeed: 0);
 
     /// <summary>Fights until the level ends. After each frame, the player gets his full health back, so that he survives.</summary>
-    /// <param name="look">Called after each frame with the health that was lost in it. 1 is full health.</param>
+    /// <param name="look">Called after each frame with the health that the player lost in it, from 0 (nothing) to 1 (his full health).</param>
     /// <returns>The length of the fight in seconds.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)
     {

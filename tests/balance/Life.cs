@@ -5,10 +5,10 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, and then simulates some more evenings of play. Other commands use the saved games.</summary>
+/// <summary>Plays whole campaigns, and then simulates some more evenings. Saves the game before each level, for other commands such as "trial".</summary>
 static class Life
 {
-    /// <summary>From the try with this number on, the player is healed while he fights. Otherwise, he might never win the level.</summary>
+    /// <summary>The number of the first try at a level in which the player is healed while he fights. Otherwise, he might never win.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;

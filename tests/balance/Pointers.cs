@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign, seen from each cover: what a shot at the sign would have hit, and in how many frames.</summary>
+        /// <summary>Counts the frames in which a shot at a sign would hit an object. The keys are the sign (with the player's cover) and the object.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long texts cannot be read in a fight, because other texts cover them.</summary>
+/// <summary>Finds texts that cover each other in a fight, and measures for how many seconds they do.</summary>
 static class Signs
 {
     public static int Run(int[] levels)

@@ -5,7 +5,7 @@ static class Standing
 {
     const float Longest = 300;
 
-    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Called with the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
     {
         Console.WriteLine("level   won   lowest health (middle half)       after the first stage");

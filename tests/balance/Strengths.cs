@@ -16,7 +16,7 @@ static class Strengths
         return LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
     }
 
-    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Called with the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         Console.WriteLine("level   won    planned    seconds   lost otherwise   damage_mult      to win as planned   power");
@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level in which damage cannot defeat the player. Returns his lost health as Hurt: 1 is full health, infinity means no victory.</summary>
+    /// <summary>Plays a level and heals the player after each frame. Hurt is the health he lost: 2 is twice his full health, infinity no victory.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

@@ -9,7 +9,7 @@ static class Warnings
     /// <summary>Seconds that a player needs to react to a warning sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds. If an enemy fires again after a longer pause, that is a new attack. The same is true for its warning signs.</summary>
+    /// <summary>Seconds. After a longer pause, an enemy's next shot belongs to a new attack, and so does its next warning sign.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -78,7 +78,7 @@ static class Warnings
             public float Warned,            // the time at which the current warning sign appeared
                 Seen = -Pause * 2,          // the last time at which a warning sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // seconds since the last shot, as read in the previous frame; each shot sets them back to 0
+                SinceShot;                  // the enemy's State.SinceShot in the previous frame; if it is smaller now, the enemy has fired
         }
     }
 }

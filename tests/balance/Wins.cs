@@ -21,7 +21,7 @@ static class Wins
         return driver;
     };
 
-    /// <param name="begin">Starts a game and begins a level. Gets the game's data folder, the level and a seed.</param>
+    /// <param name="begin">Starts a game and begins a level. Called with the game's data folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false) =>
         Run(levels, runs, begin, static (_, _) => "", usesAbilities: true, areSlow);
 

@@ -8,7 +8,7 @@ public class LevelLayoutTests
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
         Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12], rotation: [0, 180, 0]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
-    /// <summary>A wall in front of each cover, and a container. A cover inside the container is a mistake.</summary>
+    /// <summary>A wall in front of each cover, and a container. One test case moves a cover into the container. The check must report this.</summary>
     const string Field = """
         wall 0 0 -0.8
         wall 0 0 -11.2

@@ -145,7 +145,7 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>In the process that the test above starts, saves a game again and again until the test kills it. Does nothing in other processes.</summary>
+    /// <summary>Saves a game again and again, but only in the process that the test above starts and then kills. Does nothing in other processes.</summary>
     [ModuleInitializer]
     internal static void SaveWithoutEnd()
     {

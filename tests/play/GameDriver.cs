@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load. Drawing a level for the first time takes longest, because its light has to be calculated.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Wraps each frame, for example to measure its time. Gets the function that runs the frame, and has to call it.</summary>
+    /// <summary>Called in place of each frame, for example to measure its time. The argument is a function that runs the frame, and must be called.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;

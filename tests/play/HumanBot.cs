@@ -38,8 +38,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _out,           // seconds for which the bot has been out of cover
         _rest;          // seconds until the bot may come out of cover again
 
-    float _blind,       // seconds without a visible target
-        _unseen;        // seconds without a visible target; 0 while the bot runs or reloads
+    float _blind,       // seconds without a visible target, including those in which the bot runs or reloads
+        _unseen;        // seconds without a visible target; starts again at 0 after the bot has run or reloaded
 
     float _yellow,      // seconds for which a yellow warning sign has been visible
         _red,           // seconds for which the red line of a laser has been visible

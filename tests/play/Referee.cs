@@ -129,7 +129,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>Whether the object blocks all units. False for the shield of an enemy ("Door"), for vehicles, and for objects that have fallen down.</summary>
+    /// <summary>Whether the object blocks all units. False for the door that some enemies carry as a shield, for vehicles, and for fallen objects.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because both soon move away.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because the vehicle or unit soon moves away.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);

@@ -168,7 +168,7 @@ public class ModuleTests
     {
         var types = new Types();
         byte[] module = Make(types, "m", [], []).ToBytes();
-        // An LZ4 block that consists of the module's length and the uncompressed module.
+        // LZ4 can also store data without compressing it. This block contains the number of bytes, and then the module itself.
         byte[] packed = [0xF0, .. Enumerable.Repeat((byte)255, (module.Length - 15) / 255), (byte)((module.Length - 15) % 255), .. module];
         var loader = new ModuleLoader(types, Bundle(("plain", 0, module), ("packed", 1, [1, 0, 0, 0, .. packed]), ("odd", 5, module)));
         Assert.Equal("m", loader.Load("plain", types, (_, _) => { })!.name);

@@ -92,8 +92,8 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
-        // If the player taps the icon of the rifle twice, the first tap takes this rifle out of the inventory. The second tap then equips the other
-        // rifle with the same affix, which must keep its upgrades.
+        // If the player taps the icon of the rifle twice, the first tap takes this rifle out of the inventory. The second tap then equips another
+        // rifle with the same affix. That rifle must keep its upgrades.
         Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
         Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());
@@ -230,7 +230,7 @@ public class ItemsTests
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // the inventory holds 200 stones; then it sells 10 of them once, and takes 10 more
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 200 stones fill the inventory, which then sells 10 to make room for 10 more
     }
 
     [Fact]

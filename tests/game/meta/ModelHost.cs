@@ -131,7 +131,7 @@ sealed class ModelHost : IDisposable
     {
         data.energy = default;
         data.items.RemoveAll(item => item.amount == 0);     // the game saves items that are used up, but does not load them
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // gives all currencies the same id, because the ids of others change when one currency is used up
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // ignores the ids of currencies, because they change when a used-up one is left out
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

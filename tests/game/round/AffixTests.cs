@@ -24,7 +24,7 @@ public class AffixTests
         Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
     }
 
-    /// <summary>The vest's affix "roomy" also enlarges the magazines of borrowed weapons: a fixed gun in the level, and the rifle of an operation.</summary>
+    /// <summary>The vest's affix "roomy" also enlarges magazines of borrowed weapons: a mounted machine gun, and the rifle that an operation lends.</summary>
     [Theory]
     [InlineData(false, "@weapons/chain_gun", "96 / 96")]
     [InlineData(true, "@weapons/rifle/tier_1", "28 / 28")]

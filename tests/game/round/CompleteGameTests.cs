@@ -216,7 +216,8 @@ public class CompleteGameTests
         if (driver.IsDown)
             driver.Hide();
         driver.Step();
-        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"), () => Assert.False(GameDriver.Sees("LevelPauseWindow")));     // leaving now would throw the victory away
+        // The pause button must be hidden, because a player who left the level now would lose his victory.
+        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"), () => Assert.False(GameDriver.Sees("LevelPauseWindow")));
     }
 
     /// <summary>Checks that the player already owns what the window shows: the loot of the level and the coins for new stars.</summary>

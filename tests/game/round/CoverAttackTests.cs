@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Enemies spare the cover while a level announces its goal. If the player leaves then, the next fight must still have attacks on it.</summary>
+    /// <summary>Enemies do not attack the cover while a level announces its goal. This must not last into the next fight if the player leaves early.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {

@@ -124,7 +124,7 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
-    /// <summary>The boss stands on a stack of containers. The crosshair may be on him, or on the containers.</summary>
+    /// <summary>The grenade must hit the boss whether the player aims at him or at the containers on which he stands.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(-1.5f)]

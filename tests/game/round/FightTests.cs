@@ -327,7 +327,7 @@ public class FightTests
         }
     }
 
-    /// <summary>The player must not be offered a second life, because he has not fallen himself.</summary>
+    /// <summary>If the hostage falls, the level is lost without the offer of a second life, because the player himself has not fallen.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
     [InlineData(true, "WinWindow")]              // the third hit on the hostage also beats the captor

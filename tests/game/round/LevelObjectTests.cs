@@ -55,7 +55,8 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // will stand 5 m in front of the falling load, and has to be hit, too
+        // This enemy will stand 5 m in front of the load. The load must hit it, too, because on the screen the enemy seems to be below it.
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
         {
@@ -158,7 +159,7 @@ public class LevelObjectTests
         driver.Press("ReviveWindow", "Revive");
         driver.Until("the sign is shown again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
         driver.Wait(1);
-        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // shoots at the point where the sign is shown
+        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));
         var half = SceneObject.Find("LeftFloor")!.Transform;
         driver.Until("the balcony has fallen to the ground, or onto something there", 6, () => half.Position.Y < 1.3f);
         driver.Wait(1);

@@ -313,7 +313,7 @@ public class MenuTests
         Assert.False(window.Transform.Find("Video")!.Object.ActiveSelf);
         window.ShowAppear(location, level, []);
         driver.Wait(5);
-        Host.Current.ScreenSize = upright;                              // the player makes the game's window higher
+        Host.Current.ScreenSize = upright;                              // the game's window changes from wide to upright
         driver.Wait(1);
         Assert.True(EdgeOf("Video", 0) > EdgeOf("Card", 1));
 

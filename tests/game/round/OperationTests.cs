@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // The game was closed after the victory, before the player left the operation. Only the next start may give the reward.
+        // The game was closed after the victory, before the player left the operation. The first start after that gives the reward, the second does not.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {

@@ -117,7 +117,7 @@ public class SavedRewardTests
         }
     }
 
-    /// <summary>The map and the offer of a second life show how powerful the helmet will be.</summary>
+    /// <summary>The map shows the power of the helmet that the boss will give. The window that offers a second life must show the same number.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {

@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Reads "18 + 3 - 24 + 4": damage from 18 to 24, to which an upgrade adds 3 and 4. Returns 18, 24, and with the upgrade 21, 28.</summary>
+    /// <summary>Returns 18, 24, 21 and 28 for "18 + 3 - 24 + 4", which means: damage from 18 to 24, and from 21 to 28 after the next upgrade.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();

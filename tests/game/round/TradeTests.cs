@@ -63,7 +63,7 @@ public class TradeTests
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
-            Character.EXP_CONFIG => 0,          // at the highest profile level, the player gets no coins for experience
+            Character.EXP_CONFIG => 0,          // assumes the highest profile level, where experience brings no more coins
             _ => item.GetSellCost(),
         };
     }

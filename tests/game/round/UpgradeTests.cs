@@ -3,7 +3,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What market upgrades and upgrades of single items change in a fight.</summary>
+/// <summary>Market upgrades (for all weapons of a type), upgrades of single items, and their effect in a fight.</summary>
 public class UpgradeTests
 {
     [Fact]

@@ -75,7 +75,7 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>A folder in the place of a file would prevent saving. A pipe would make the game wait until another program writes into it.</summary>
+    /// <summary>A folder or a pipe with the name of a file must be renamed. The game cannot save to a folder, and reading a pipe might never end.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -164,7 +164,7 @@ public class SaveTests
         var (section, read) = (new Section(), new Section());
         var data = New(section);
         data.TryLoadOrCreateNew();
-        foreach (string text in new[] { "first", "won" })       // saving for the first time creates the file and its copy
+        foreach (string text in new[] { "first", "won" })       // the first save creates the file and its copy, the second must change only the file
         {
             section.Text = text;
             Assert.True(data.SaveLocal(isQuick: true).IsOk);

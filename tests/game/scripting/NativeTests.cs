@@ -606,7 +606,7 @@ public sealed class NativeTests : IDisposable
         Assert.Empty(Scenes.FindAll<UIFollowItem>());
     }
 
-    /// <summary>The scripts move the object "a", which has a parent at x = 10. The object "b" is 4 m ahead of it, and rises by 1 m in the meantime.</summary>
+    /// <summary>Each script moves the object "a", whose parent is at x = 10. The object "b", 4 m in front of "a", rises by 1 m while the script runs.</summary>
     [Theory]
     [InlineData("DoMove(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 4)]
     [InlineData("DoMoveLocal(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 14)]

@@ -25,7 +25,7 @@ public class DeveloperTests
         Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);
 
         Assert.True(stage.Tap(window, "Open"));
-        Assert.False(stage.Tap(window, "Menu/Level"));              // this button is hidden, because levels can only be started from the menu
+        Assert.False(stage.Tap(window, "Menu/Level"));              // the button is hidden, because levels can only be started while the main menu is open
         Assert.Empty(stage.TakeEvents());
         G.ECS!.StartupWorld(EnumWorld.MENU, new WorldData());
         Assert.True(stage.Tap(window, "Menu/Close"));

@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>If a level has a color twice, its icon appears only once. A level without colors shows a pale icon, named "None".</summary>
+    /// <summary>Each color has only one icon, even if the level lists the color twice. A level without colors shows a pale icon, named "None".</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {
