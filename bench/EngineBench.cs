@@ -1,4 +1,4 @@
-// Measures what the engine does in every frame, with more objects than the game has. None of it may allocate.
+// Measures what the engine does in every frame. None of it may allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -115,7 +115,7 @@ public class EngineBench
         return _painter.Boxes;
     }
 
-    /// <summary>Takes the place of the real painter, which needs a window. Counts the boxes that would be drawn.</summary>
+    /// <summary>Counts the boxes instead of drawing them, because drawing needs a window.</summary>
     sealed class Counter : ICanvasPainter
     {
         public int Boxes { get; private set; }

@@ -1,5 +1,4 @@
-// Measures a frame at the height of a fight, without drawing: 30 units and 20 projectiles. 12 of the units have just been defeated, and
-// their bodies fall. The frame may take 2 ms, and must not allocate.
+// Measures a frame of a large fight, without drawing. A frame may take 2 ms, and must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -17,7 +16,7 @@ public class FightBench : WorldsBench
 {
     const int Limp = 12, Projectiles = 20, Frames = 100;
 
-    /// <summary>Makes the bodies fall again before each measurement, because they lie still after two seconds.</summary>
+    /// <summary>Makes the bodies fall again before each measurement.</summary>
     sealed class Falls : ManualConfig
     {
         public Falls() => AddJob(Job.ShortRun.WithInvocationCount(1).WithUnrollFactor(1).WithToolchain(InProcessEmitToolchain.Instance));

@@ -1,5 +1,4 @@
-// Compares how fast records are read and written in the game's own format and with the package MessagePack. The classes PackageLevel and
-// PackageGame hold the same data for the package.
+// Compares the speed of the game's own record format with that of the package MessagePack.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using BenchmarkDotNet.Configs;

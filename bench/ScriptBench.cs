@@ -1,4 +1,4 @@
-// Compares Quill with three interpreters for Lua that do the same work. NLua is written in native code, the others in C#.
+// Compares the speed of Quill with that of three interpreters for Lua.
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
 using BenchmarkDotNet.Jobs;
@@ -14,9 +14,9 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 1000;         // scripts that wait at the same time; not more, because MoonSharp needs 2 MB for each
+    const int Waiting = 1000;         // scripts that wait at the same time; MoonSharp needs 2 MB for each
 
-    /// <summary>The functions that are measured, in Quill. <see cref="LuaText"/> has the same ones in Lua.</summary>
+    /// <summary>The measured functions. <see cref="LuaText"/> has the same ones in Lua.</summary>
     const string Quill = """
         func Calls(): float { return Fib(27) }
         func Fib(n: int): float {
@@ -146,7 +146,7 @@ public class ScriptBench
     [Benchmark]
     public double NLua() => Convert.ToDouble(((NLua.LuaFunction)_nlua[Work]).Call()[0]);
 
-    /// <summary>Compiles a script as the module "bench". The script can also call the native function Twice, which doubles a number.</summary>
+    /// <summary>Compiles a script as the module "bench".</summary>
     internal static VM Load(string script)
     {
         var types = Registration.Register();
@@ -166,7 +166,7 @@ public class ScriptBench
     }
 }
 
-/// <summary>Measures a frame of a busy level with 500 running scripts, of which 450 wait. The frame has to take less than a millisecond.</summary>
+/// <summary>Measures a frame with 500 running scripts. It has to take less than a millisecond.</summary>
 [MemoryDiagnoser, ShortRunJob]
 public class ScriptFrameBench
 {
@@ -200,7 +200,7 @@ public class ScriptFrameBench
     }
 }
 
-/// <summary>Measures what scripts do most: they call a native function with three arguments, and change a field of a component. Neither may allocate.</summary>
+/// <summary>Measures what scripts do most: call native functions, and change fields of components. Neither may allocate.</summary>
 [MemoryDiagnoser, ShortRunJob]
 public class NativeBench
 {

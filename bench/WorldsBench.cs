@@ -1,4 +1,4 @@
-// Measures a frame of a crowded level, without drawing: 100 units, and 500 running scripts of which 450 wait. A frame must not allocate.
+// Measures a frame of a crowded level, without drawing. A frame must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;
@@ -64,7 +64,7 @@ public class WorldsBench
         LevelNatives.CreateLevelWorld();
         new SceneObject("Game").AddComponent<Worlds>();
 
-        // The units are gunners, but their script is replaced by one that only waits.
+        // The units are gunners, but their script only waits.
         var skin = G.Configs.Get<ProtoUnit>("@units/gunner");
         (skin.script, skin.states) = (Script("Waiting"), []);
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");

@@ -1,4 +1,4 @@
-// Reports names in content files that lead nowhere, such as the name of a record, script, template, text or sound that does not exist.
+// Reports names in content files that lead nowhere, such as the name of a missing sound.
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -8,21 +8,21 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>All names that content uses. Records and script functions that are not among them are reported as unused.</summary>
+    /// <summary>All names that content uses. Other records and script functions are reported as unused.</summary>
     readonly HashSet<string> _lookedUp = [];
 
-    /// <summary>Kinds of names that are not checked, because the file with these names cannot be read. For example, "term" if the texts have a fault.</summary>
+    /// <summary>Kinds of names that cannot be checked, because the file that defines them has a fault.</summary>
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
 
     readonly Lazy<HashSet<string>> _objects = new(static () => [.. Files("scenes/").Concat(Files("templates/")).SelectMany(ObjectsIn)]);
 
-    /// <summary>First parts of the names of templates and texts, such as "UI". Strings in scripts that begin with something else are not checked.</summary>
+    /// <summary>First parts of the names of templates and texts, such as "UI" in "UI/Windows/LoseWindow".</summary>
     readonly Lazy<HashSet<string>> _families = new(static () =>
         [.. Files("templates/").Select(static file => file.Split('/')[1]), .. Localization.Current.Categories.Select(static term => term.Split('/')[0])]);
 
-    /// <summary>All string literals in the game's C# code. Some of them are names of events, or of objects that the code creates.</summary>
+    /// <summary>All string literals in the game's C# code. Some are names of events or objects.</summary>
     readonly Lazy<HashSet<string>> _codeTexts = new(static () =>
         [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
 
@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that a record of this name may have. Null if any class is allowed, or if the name does not belong to a record.</param>
+    /// <param name="record">The classes that the record may have, or null if all are allowed.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -71,7 +71,7 @@ public sealed partial class ContentCheck
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
-        // Only the file has to exist. Another check reports mistakes inside the file.
+        // Another check reports mistakes inside the file.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "name of a color" => _colorNames.Add(name.Name) || true,
@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether the name is also in another line of the scripts. An event, for example, is sent in one line and received in another.</summary>
+    /// <summary>Whether another line of the scripts has the name, too. An event is sent in one line and received in another.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
@@ -105,7 +105,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Returns the existing names of a kind, to suggest the one that was meant. Empty for kinds without a list.</summary>
+    /// <summary>Returns the existing names of a kind, to suggest the one that was meant.</summary>
     IEnumerable<string> Known(string kind, SheafConfigAttribute? record)
     {
         if (record != null)
@@ -135,7 +135,7 @@ public sealed partial class ContentCheck
         _ => name.Kind,
     };
 
-    /// <summary>Returns the end of a message about a missing name: where the name should be, or an empty string if that is obvious.</summary>
+    /// <summary>Returns where a missing name should be, for the end of a message. May be empty.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",
@@ -147,7 +147,7 @@ public sealed partial class ContentCheck
         _ => "",
     };
 
-    /// <summary>Warns of script functions that are never called. Does nothing if a script or record cannot be read, because it may contain the calls.</summary>
+    /// <summary>Warns of script functions that are never called. Needs all files, because any of them may contain the call.</summary>
     void LookForIdleFunctions()
     {
         if (_scripts.Problems.Count > 0 || !_data.IsWhole)

@@ -1,4 +1,4 @@
-// Checks the texts of all languages: their letters can be drawn, their {VALUES} are filled in, their <tags> and icons exist.
+// Checks the texts of all languages: their letters, {VALUES}, <tags> and icons.
 using System.Text.RegularExpressions;
 using Korvel.Engine;
 using Korvel.Engine.Shapes;
@@ -8,7 +8,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>A message lists at most this many missing texts, because a new language lacks hundreds.</summary>
+    /// <summary>A message lists at most this many missing texts.</summary>
     const int MostNamed = 20;
 
     void ReadTexts()
@@ -76,7 +76,7 @@ public sealed partial class ContentCheck
         static string Listed(HashSet<string> values) => values.Count > 0 ? string.Join(", ", values.Select(static value => $"{{{value}}}")) : "no values";
     }
 
-    /// <summary>Whether the game replaces {value} in a text: "value" has to be a field with a number, or a string in C# code or a script.</summary>
+    /// <summary>Whether the game replaces {value} in a text.</summary>
     bool IsFilledIn(string value) => _data.HasNumber(value) || _codeTexts.Value.Contains(value) || _scripts.Texts.Exists(text => text.Text == value);
 
     /// <summary>Matches "{COUNT}" and "{@abilities/medkit.level_stats.heal}".</summary>

@@ -1,5 +1,4 @@
-// Checks all content. Reads every file with the game's own loaders, which finds unknown components and fields. Then checks that every name
-// in the content leads to something, and that files that belong together do not contradict each other.
+// Checks all content. Reads every file as the game does. Then looks for names that lead nowhere, and for files that contradict each other.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Autogen;
@@ -15,7 +14,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>In the menu, levels are points on a small 3D map. They are at most this many metres from the middle of the map, along X and along Z.</summary>
+    /// <summary>Metres from the middle of the map in the menu to its edges: along X, and along Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -37,7 +36,7 @@ public sealed partial class ContentCheck
         var check = new ContentCheck(content);
         Strangers.Check(content, check._problems);
         G.AddComponentTypes();
-        // Checking the layout of levels takes seconds. So it runs on another thread, and only if places, scenes or shapes have changed.
+        // Checking the layout of levels takes seconds. So it runs on another thread, and only after changes.
         var scenes = check._data.All<ConfLevel>().Select(static level => level.prefab)
             .Concat(check._data.All<ConfSpecialOperation>().Select(static operation => operation.scene)).Distinct().ToList();
         var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
@@ -98,7 +97,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Checks that scripts stop all looping sounds, which never end by themselves, and do not stop any others.</summary>
+    /// <summary>Checks that scripts stop all looping sounds, and no others.</summary>
     void CheckLoopsAreStopped(SoundPack pack)
     {
         var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
@@ -113,7 +112,7 @@ public sealed partial class ContentCheck
         }
 
         var loops = pack.Clips.Where(static clip => clip.loop).Select(static clip => clip.name).ToHashSet();
-        // Sounds in records, such as the shot of a weapon, and sounds that scripts play with Sound_PlayOneShot are never stopped. So they must not loop.
+        // Nothing stops these sounds, so they must not loop.
         var playedOnce = SoundsPlayedOnce.Select(static text => (text.Text, text.File, text.Line))
             .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
         foreach (var (name, where, line) in playedOnce.Where(played => loops.Contains(played.Item1)))
@@ -166,7 +165,7 @@ public sealed partial class ContentCheck
         });
     }
 
-    /// <summary>Compares the time of a reload with its animation. A shorter reload would let the weapon fire while the hands still hold the magazine.</summary>
+    /// <summary>Checks that a weapon has an animation for its reload, and that the reload is not shorter than the animation.</summary>
     void CompareWeapon(DesignData.Entry at, ProtoWeapon weapon, string file, SceneObject template)
     {
         float seconds = weapon.tech_stats.duration_reload;
@@ -196,7 +195,7 @@ public sealed partial class ContentCheck
             ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
-    /// <summary>Reports children of spawners that no script looks for. Their names are probably misspelt, because only scripts use these children.</summary>
+    /// <summary>Reports children of spawners that no script looks for. Their names are probably misspelt.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
@@ -245,7 +244,7 @@ public sealed partial class ContentCheck
 
     static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));
 
-    /// <summary>Returns the names of all objects in a scene or template, and the name of the file itself.</summary>
+    /// <summary>Returns the names of all objects in a scene or template.</summary>
     static IEnumerable<string> ObjectsIn(string file) =>
         ObjectName().Matches(Resources.Content.ReadText(file)).Select(static match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file));
 
@@ -256,7 +255,7 @@ public sealed partial class ContentCheck
     static int LineOf(string file, string text) =>
         Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.Contains(text, StringComparison.Ordinal)) + 1;
 
-    /// <summary>Reports components that lack a needed field. A component from a template is reported only in the template's file.</summary>
+    /// <summary>Reports components that lack a needed field.</summary>
     void LookForGaps(string file, IEnumerable<object> parts)
     {
         foreach (object part in parts)
@@ -268,7 +267,7 @@ public sealed partial class ContentCheck
                 Fault(type, $"{members} are the same button, \"{button}\", but it can do only one thing");
         }
 
-        // The line is searched for only after a fault, because a file may have hundreds of components.
+        // If a component comes from a template, only the check of the template reports the fault.
         void Fault(string type, string text)
         {
             if (LineOf(file, type) is > 0 and var line)
@@ -276,7 +275,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports misspelt children of an object that is copied from a template ("use"). The game would add them as new objects.</summary>
+    /// <summary>Reports children that should change a part of the object's template, but misspell the name of the part.</summary>
     /// <param name="model">The object of the template that this node changes, or null if the node adds a new one.</param>
     void LookForStrangeParts(string file, YamlMappingNode node, Transform? model)
     {
@@ -294,7 +293,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports buttons that cannot be tapped, because they have no image that takes touches, or only images without a size.</summary>
+    /// <summary>Reports buttons that cannot be tapped, because they have no image that takes touches.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))

@@ -4,12 +4,12 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>Checks names that have to be the same in two files. After a typo, each file alone would still be valid.</summary>
+/// <summary>Checks names that have to be the same in two files.</summary>
 sealed class Counterparts(DesignData data, Quill.Program scripts)
 {
     const string OperationCards = "templates/UI/Pages/Operations.yaml", Player = "Characters/Player";
 
-    /// <summary>Every string in the scripts. Scripts may keep a name in a variable, so a name counts as used wherever it appears.</summary>
+    /// <summary>Every string in the scripts. A name that is among them counts as used.</summary>
     readonly HashSet<string> _texts = [.. scripts.Texts.Select(static text => text.Text)];
 
     /// <param name="named">All names that C# code and content files refer to.</param>
@@ -41,7 +41,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(state, $"no script ever sets the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
     }
 
-    /// <summary>Reports calls of State_Set with a state that the unit does not have. Such a call would leave the unit in its old state.</summary>
+    /// <summary>Reports calls of State_Set with a state that the unit does not have.</summary>
     void CheckStatesExist(Entry at, ProtoUnit unit)
     {
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
@@ -53,7 +53,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"{wrong.Within} sets the state \"{wrong.Text}\", which {at.Name} does not have");
     }
 
-    /// <summary>Checks that the script of an attack ends the attack with State_Set. Until then, no other enemy may attack.</summary>
+    /// <summary>Checks that a unit's attack ends. Until then, no other enemy may attack.</summary>
     void CheckTurnEnds(Entry at, ProtoUnit unit)
     {
         string attack = unit.states.Find(static state => state.name == "fire")?.script.fn ?? "";
@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Progress towards a star is counted by the level's own script, or by the scripts of enemies and weapons.
+        // Scripts of enemies and weapons also count progress towards stars.
         var everywhere = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
@@ -122,7 +122,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
                 data.Fault(at, star, $"this star cannot be won: {running[0]} never calls {CountOf(task)}, as level.End does");
     }
 
-    /// <summary>Checks that each ProtoAbility has a ConfAbility of the same name, which says what the ability does.</summary>
+    /// <summary>Checks that each ProtoAbility has a ConfAbility of the same name.</summary>
     void CheckAbilityRules()
     {
         var rules = data.All<ConfAbility>().Select(static rule => rule.name).ToHashSet();
@@ -136,6 +136,6 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         });
     }
 
-    /// <summary>Returns the script function that runs a level or an operation, or an empty string for other records.</summary>
+    /// <summary>Returns the script function of a level or an operation. Empty for other records.</summary>
     static string PlayedBy(ConfBase record) => record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" };
 }

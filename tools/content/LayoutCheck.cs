@@ -1,6 +1,5 @@
-// Checks whether a level can be played with its props: all units stand on solid ground, can reach a cover, and have a free line of fire.
-// The names of objects say what they are, and in which stage: EnemyCover0A and EnemyCover0B are covers for enemies in stage 0. Objects
-// with other names are not checked, because scripts control them.
+// Checks the layout of levels: all units stand on solid ground, can reach a cover, and have a free line of fire.
+// The names of objects say what they are: EnemyCover0A and EnemyCover0B are covers for enemies in stage 0.
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Engine;
@@ -23,10 +22,10 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Differences in height, in metres. Objects on the same floor differ by less than SameFloor. Below HighestStep, enemies need no jump.</summary>
+    /// <summary>Differences in height, in metres: the largest on one floor, and the smallest for which enemies jump.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
-    /// <summary>The largest angle, in degrees, between the direction in which a cover faces and the direction of an opponent.</summary>
+    /// <summary>The largest angle, in degrees, by which a cover may face away from an opponent.</summary>
     const float WidestView = 60;
 
     /// <param name="IsEdge">True if the object is at the edge of a roof, from which enemies jump down.</param>
@@ -35,7 +34,7 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of object that each template creates, to report objects whose names say something else.</summary>
+    /// <summary>The kind of object that each template creates.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -48,7 +47,7 @@ public sealed partial class LayoutCheck
 
     LayoutCheck(string file, Problems problems) => (_file, _problems) = (file, problems);
 
-    /// <summary>Checks the layout of these scenes. Uses its own host (the state of a running game), so it can run on another thread.</summary>
+    /// <summary>Checks the layout of these scenes. Can run on another thread.</summary>
     /// <param name="scenes">Paths below the folder "scenes". Missing scenes are skipped.</param>
     public static Problems Run(ContentSource content, IEnumerable<string> scenes)
     {
@@ -103,7 +102,7 @@ public sealed partial class LayoutCheck
             Fault(spot, "is below the floor");
         else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
             Fault(spot, "is off the ground");
-        // A spawner may be inside a prop, such as a hut from which enemies come.
+        // A spawner may be inside a prop, such as a hut.
         else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
             Fault(spot, $"is inside \"{wall.Object.Name}\"");
         else
@@ -145,7 +144,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // This check does not build the walls of a BreakingCover or of objects such as boats, so these always count as protection.
+        // A BreakingCover and objects such as boats always count as protection.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
@@ -158,7 +157,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces an opponent. A unit in cover looks where the cover faces, and so does the camera.</summary>
+    /// <summary>Checks that a cover faces an opponent. A unit in cover looks where the cover faces.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;
@@ -187,14 +186,14 @@ public sealed partial class LayoutCheck
 
     static bool IsBlocked(Vector3 from, Vector3 to) => Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
 
-    /// <summary>Returns where an enemy lands after it has jumped from the edge of a roof towards its cover.</summary>
+    /// <summary>Returns where an enemy lands after a jump from the edge of a roof.</summary>
     static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
 
     IEnumerable<Spot> Of(string kind) => _spots.Where(spot => spot.Kind == kind);
 
     void Fault(Spot spot, string what) => _problems.Add(_file, spot.Node.Start.Line, $"{spot.Name} {what}");
 
-    /// <summary>Builds the place (a group of props) that an object of the scene refers to. Does nothing if the object has none.</summary>
+    /// <summary>Builds the place (a group of props) that an object of the scene refers to, if any.</summary>
     void BuildPlace(YamlMappingNode child)
     {
         string file = (child.Component("Place") as YamlMappingNode)?.Text("File") ?? "";

@@ -1,4 +1,4 @@
-// Collects the licences of the font and the libraries that are delivered with the game. They are read from the packages themselves.
+// Collects the licences of the font and the libraries that are delivered with the game.
 using System.Buffers.Binary;
 using System.Text;
 using System.Xml.Linq;
@@ -19,7 +19,7 @@ public static class Licences
         return text.ToString();
     }
 
-    /// <summary>Returns the owner and the licence from the font file itself, because its package may have another licence.</summary>
+    /// <summary>Returns the licence in the font file. The package that contains the font may have another one.</summary>
     public static string OfFont(ReadOnlySpan<byte> font)
     {
         const int Owner = 0, Name = 4, Trademark = 7, Licence = 13;
@@ -29,7 +29,7 @@ public static class Licences
                 names = BinaryPrimitives.ReadInt32BigEndian(font[(table + 8)..]);
         var said = new SortedDictionary<int, string>();
         for (int i = 0, at = names + 6; i < Word(font, names + 2); i++, at += 12)
-            if (Word(font, at) == 3)        // platform 3: UTF-16 text, which every font has
+            if (Word(font, at) == 3)        // platform 3: text in UTF-16
                 said[Word(font, at + 6)] = Encoding.BigEndianUnicode.GetString(font.Slice(names + Word(font, names + 4) + Word(font, at + 10), Word(font, at + 8)));
         if (!said.ContainsKey(Licence))
             throw new InvalidDataException($"The font {said[Name]} does not say its licence");

@@ -7,16 +7,13 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Warns of typos in numbers: a forgotten decimal point, or milliseconds instead of seconds. It compares each number with others of its kind
-/// (the same field in the same kind of record), so no field needs limits of its own. Warnings do not stop the build.
-/// </summary>
+/// <summary>Warns of probable typos, such as a forgotten decimal point, by comparing each number with others of the same field.</summary>
 sealed partial class Outliers(Problems problems)
 {
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
-    /// <param name="ReachOf">Returns how unusual a number is: the number itself, or its inverse if small numbers are unusual.</param>
+    /// <param name="ReachOf">Returns how unusual a number is.</param>
     /// <param name="Limit">A number is probably a typo if it is this many times larger (or smaller) than all others.</param>
-    /// <param name="FewestRows">Each number is also compared with the rows before and after it, if its kind has at least this many numbers.</param>
+    /// <param name="FewestRows">Neighbouring rows are compared only if there are at least this many rows.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =
@@ -25,27 +22,27 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    const float LimitIfSimilar = 4,     // replaces Direction.Limit if all numbers except the most unusual one are similar
-        Similar = 3;                    // numbers are similar if none is this many times larger than usual
+    const float LimitIfSimilar = 4,     // replaces Direction.Limit if all other numbers are similar
+        Similar = 3;                    // similar numbers differ by less than this factor
 
-    /// <summary>Kinds with fewer numbers are not checked. A 1 often means "no effect" and does not count, so kinds with a 1 need one number more.</summary>
+    /// <summary>Kinds with fewer numbers are not checked. A 1 does not count, because it often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
-    /// <summary>A number is compared with two rows before it and two rows after it. At least three of these rows have to exist.</summary>
+    /// <summary>A number is compared with this many rows before and after it, if enough of them exist.</summary>
     const int RowsToEachSide = 2, FewestNeighbours = 3;
 
-    /// <summary>Fields that are not compared. Positions and ids may be any number, and Playable checks the numbers for stars.</summary>
+    /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
-    /// <summary>Fields that say what a number is about. For example, an amount of coins is not compared with an amount of energy.</summary>
+    /// <summary>Fields that say what a number is about. An amount of coins is not compared with an amount of energy.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>All numbers that were found in the content, grouped by kind. Each group is in the order of the files.</summary>
+    /// <summary>All numbers in the content, grouped by kind, in the order of the files.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
-    /// <summary>Values that were read already. A value that another record copies is not counted again.</summary>
+    /// <summary>Values that were read already. A value that several records share counts only once.</summary>
     readonly HashSet<YamlNode> _seen = new(ReferenceEqualityComparer.Instance);
 
     public void Run()
@@ -65,7 +62,7 @@ sealed partial class Outliers(Problems problems)
     void Compare(List<Found> kind, Direction direction)
     {
         var sorted = kind.OrderBy(direction.ReachOf).ToList();
-        // In design data, neighbouring rows have similar numbers. In drawings and sounds, they do not.
+        // Neighbouring rows have similar numbers only in design data.
         bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
         if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
             return;
@@ -74,7 +71,7 @@ sealed partial class Outliers(Problems problems)
     }
 
     /// <summary>Warns if the most unusual number is far from all others. Returns true after a warning.</summary>
-    /// <param name="sorted">All numbers of a kind. The most unusual one is the last.</param>
+    /// <param name="sorted">All numbers of a kind, the most unusual one last.</param>
     bool CompareWithAll(List<Found> sorted, Direction direction, bool hasRows)
     {
         var (farthest, next, usual) = (sorted[^1], sorted[^2], sorted[(sorted.Count - 1) / 2]);
@@ -86,7 +83,7 @@ sealed partial class Outliers(Problems problems)
         return true;
     }
 
-    /// <summary>Warns if a number is far from those in the rows around it. This also finds typos in values that rise from row to row.</summary>
+    /// <summary>Warns if a number is far from the numbers in the rows around it.</summary>
     void CompareWithNeighbours(List<Found> kind, int index, Direction direction)
     {
         var number = kind[index];
@@ -139,14 +136,14 @@ sealed partial class Outliers(Problems problems)
     }
 
     /// <summary>Collects the numbers in a line of a table and in the indented lines below it.</summary>
-    /// <param name="kind">For the lines "hips" of all poses, this is "poses hips". Numbers of the same kind are compared with each other.</param>
+    /// <param name="kind">The kind of the numbers, such as "poses hips". Only numbers of the same kind are compared.</param>
     void Walk(TableLine line, string kind, string file)
     {
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // Numbers without a name are compared only in these tables. In others, they are positions.
+        // In other tables, numbers without a name are positions.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);

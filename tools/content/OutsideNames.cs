@@ -3,14 +3,14 @@ using Korvel.Vosk.Core;
 namespace Korvel.Content;
 
 /// <summary>A name in content that has to lead to something outside its file.</summary>
-/// <param name="Kind">What has this name: a "script", "record", "window", "term" (a text), "sprite" (an icon) or another kind in ContentCheck.Exists.</param>
+/// <param name="Kind">What has this name, such as "script", "term" (a text) or "sprite" (an icon). ContentCheck.Exists has all kinds.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>If Kind is "script", the types that the script function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    /// <summary>The types that a script function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
     public string[] Calls { get; init; } = [];
 }
 
-/// <summary>Finds names of sounds, texts and other things in scripts. For example, a string for a parameter "clip" is the name of a sound.</summary>
+/// <summary>Finds names in scripts. For example, a string for a parameter "clip" is the name of a sound.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
@@ -35,17 +35,17 @@ static class ScriptNames
         where kind.Length > 0 && text.Text.Length > 0
         select new OutsideName(kind, text.Text, text.File, text.Line);
 
-    /// <summary>Returns "sound" for the name of a sound, "record" for the name of a record, and so on. Empty if the string is probably no name.</summary>
+    /// <summary>Returns the kind of a name, such as "sound". Empty if the string is probably no name.</summary>
     static string KindOf(Quill.NamedText text)
     {
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // If Kinds has no entry for the parameter, a string with a slash is the name of a template, a text or an icon.
+        // Other strings with a slash are names of templates, texts or icons.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 
-    /// <summary>Returns the names of states that scripts add to units. These states are in no record.</summary>
+    /// <summary>Returns the names of states that scripts add to units.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>
         from text in scripts.Texts
         where text.Function is "State_SetScript" or "State_AddOrReplaceStateConfQuill" or "State_AddOrReplaceStateFuncPtr"

@@ -12,7 +12,7 @@ public static class Packing
 {
     const string Records = "bytes/ext_config/configs/packed_bundle.bytes", Scripts = "bytes/ext_config/quill.bytes";
 
-    /// <summary>Runs a step of the build. Skips it if neither the content nor this program has changed since the step last succeeded.</summary>
+    /// <summary>Runs a step of the build. Skips it if nothing has changed since it last succeeded.</summary>
     /// <param name="folders">Folders of the content that the step reads.</param>
     /// <param name="names">Anything else that the result depends on.</param>
     public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run, params IEnumerable<string> names)
@@ -38,7 +38,7 @@ public static class Packing
         return problems;
     }
 
-    /// <summary>Compiles all scripts together, because they call each other, and reports their faults.</summary>
+    /// <summary>Compiles all scripts, and reports their faults.</summary>
     public static Quill.Program Compile(string content, Problems problems)
     {
         var types = Registration.Register();
@@ -53,7 +53,7 @@ public static class Packing
         return program;
     }
 
-    /// <summary>Returns the path and the text of each file that matches the pattern. The paths are relative to the content folder.</summary>
+    /// <summary>Returns all files that match the pattern: their paths in the content folder, and their texts.</summary>
     public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
     {
         string root = Path.Combine(content, folder);
@@ -64,7 +64,7 @@ public static class Packing
             .OrderBy(file => file.Path, StringComparer.Ordinal);
     }
 
-    /// <summary>Replaces a file in one step, so that another build that runs at the same time never reads half of it.</summary>
+    /// <summary>Replaces a file in one step, so that another build never reads half of it.</summary>
     static void Write(string file, byte[] bytes)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);

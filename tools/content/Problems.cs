@@ -11,7 +11,7 @@ public sealed partial class Problems
     /// <param name="File">The path inside the content folder, such as "configs/tasks.yaml".</param>
     /// <param name="Line">Counted from 1, or 0 for the file as a whole.</param>
     /// <param name="Source">The text of the line, or empty.</param>
-    /// <param name="IsMistake">False for a warning, with which the game can still be built.</param>
+    /// <param name="IsMistake">False for a warning. Warnings do not stop the build.</param>
     public readonly record struct Problem(string File, int Line, string Text, int Column = 1, string Source = "", bool IsMistake = true);
 
     public IReadOnlyList<Problem> All => _all;
@@ -20,7 +20,7 @@ public sealed partial class Problems
 
     public void Add(string file, long line, string text) => Add(new(file, (int)line, text));
 
-    /// <summary>Adds a problem, unless the same one is known: several checks may find the same mistake.</summary>
+    /// <summary>Adds a problem, unless another check has found it already.</summary>
     public void Add(Problem problem)
     {
         if (!_all.Exists(known => known.File == problem.File && known.Line == problem.Line && known.Text == problem.Text))
@@ -37,7 +37,7 @@ public sealed partial class Problems
         }
         catch (ContentException failure)
         {
-            // If a file fails only because it uses a broken file, only the broken file is reported.
+            // The fault of a broken file is not reported again for each file that uses it.
             bool isKnown = failure.InnerException is ContentException { HasSource: true } cause
                 && _all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal));
             if (!isKnown)

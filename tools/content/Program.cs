@@ -1,7 +1,7 @@
 // Checks the files in content/ and compiles them into the resources that the game loads.
 //
 //   Content CONTENT PACKED         checks and compiles what has changed since the last time
-//   Content licences FILES TEXT    writes to TEXT the licences of the files listed in FILES; the game's own files, below the current folder, need none
+//   Content licences FILES TEXT    writes the licences of the libraries in the list FILES to the file TEXT
 //
 // Every build runs this program. To run only this program: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;
@@ -25,7 +25,7 @@ if (args is not [var content, var packed])
     Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
-// Errors that the game's loaders log are shown only if the checks find no mistakes. Otherwise they would repeat what the checks report.
+// If the checks find mistakes, the game's log is not shown, because it would repeat them.
 var logged = new List<string>();
 Log.Sink = (line, isError) =>
 {

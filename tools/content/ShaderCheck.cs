@@ -3,10 +3,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Checks shaders without a graphics card, which would be needed to compile them. Finds common mistakes: unknown names, open brackets, a missing
-/// semicolon, and inputs of a fragment shader that its vertex shader does not have as outputs.
-/// </summary>
+/// <summary>Finds common mistakes in shaders, such as unknown names. To compile a shader, the build would need a graphics card.</summary>
 sealed partial class ShaderCheck
 {
     const string Types = "void bool int uint float vec2 vec3 vec4 bvec2 bvec3 bvec4 ivec2 ivec3 ivec4 uvec2 uvec3 uvec4 mat2 mat3 mat4 sampler2D sampler2DShadow samplerCube sampler3D";
@@ -39,7 +36,7 @@ sealed partial class ShaderCheck
     {
         _file = file;
         int line = 0;
-        string code = Comment().Replace(Resources.Content.ReadText(file), LineBreaksOf);       // keeps the line breaks, so that faults are reported with the right line
+        string code = Comment().Replace(Resources.Content.ReadText(file), LineBreaksOf);       // keeps the line breaks, so that faults get the right line
         foreach (string text in code.Split('\n'))
         {
             line++;
@@ -133,7 +130,7 @@ sealed partial class ShaderCheck
         }
     }
 
-    /// <summary>Returns the index of the first token after a value. Commas inside brackets belong to the value.</summary>
+    /// <summary>Returns the index of the first token after a value.</summary>
     int EndOfValue(int at)
     {
         int depth = 0;

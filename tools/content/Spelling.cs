@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>A wrong name with fewer letters is not searched for inside longer names, because it would be in too many of them.</summary>
+    /// <summary>A wrong name with fewer letters would be similar to too many other names.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];
@@ -19,11 +19,11 @@ static class Spelling
         return best != null ? $"; did you mean \"{best}\"?" : "";
     }
 
-    /// <summary>Returns the known name that differs by a single typo, or null. Names that differ only in their number do not count.</summary>
+    /// <summary>Returns the known name that differs by a single typo, or null. Another number at the end is not a typo.</summary>
     public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
-    /// <summary>Returns the end of a message about a wrong name: a similar name, or else all known names. Empty if there are too many names.</summary>
+    /// <summary>Returns the end of a message about a wrong name: a similar name, or all known names. May be empty.</summary>
     public static string OneOf(string wrong, IReadOnlyCollection<string> known)
     {
         string near = Near(wrong, known);

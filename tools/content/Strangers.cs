@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>Finds files that are not in UTF-8, and files in unknown folders or with unknown extensions, which the game never reads.</summary>
+/// <summary>Finds files that the game never reads, and files that are not in UTF-8.</summary>
 static class Strangers
 {
     static readonly Dictionary<string, string[]> Endings = new()
@@ -11,7 +11,7 @@ static class Strangers
         ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"], ["pictures"] = [".jpg"],
     };
 
-    /// <summary>Kinds of content in .txt files, such as colors.txt and all files in the folder colors.</summary>
+    /// <summary>Names of .txt files, and of folders with .txt files.</summary>
     static readonly string[] Tables = ["colors", "daylight", "effects", "figures", "icons", "moves", "places", "poses", "shapes", "sounds", "texts"];
 
     public static void Check(string content, Problems problems)

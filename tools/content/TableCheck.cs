@@ -7,24 +7,24 @@ using Korvel.Engine.Sounds;
 
 namespace Korvel.Content;
 
-/// <summary>Checks the tables (colors, light, shapes, places, figures, sounds and others) by reading every entry once, as the game does.</summary>
+/// <summary>Checks the tables, such as shapes and sounds, by reading every entry as the game does.</summary>
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Reads markings on walls and ground, to find faults in them, but does not paint them.</summary>
+    /// <summary>Reads markings on walls and ground without painting them.</summary>
     sealed class Paint : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
-    /// <summary>Sprites in one effect. More of them would take seconds to appear.</summary>
+    /// <summary>The most sprites in one line of an effect.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>Seconds that an effect or a movement may last. A larger number is probably in milliseconds.</summary>
+    /// <summary>The most seconds that an effect or a movement may last.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
-    /// <summary>Options with the values "yes" and "no". The game would read any other value as one of these.</summary>
+    /// <summary>Options whose value has to be "yes" or "no".</summary>
     static readonly string[] Switches = ["adds", "loop", "mirrored", "solid", "stays"];
 
     readonly HashSet<string> _broken = [];
@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // the fault is in the light that this one copies, and was reported there
+                return;         // the fault of the copied light was reported already
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
@@ -128,7 +128,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         }
         catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
         {
-            // CheckShape has tested the figure's shapes with all colors. If it found no fault, the figure's line "colors" lacks one of them.
+            // The figure's line "colors" probably lacks a color that a shape in "wears" needs.
             throw figure["colors"].Wrong(failure.Message, failure);
         }
     }
@@ -203,7 +203,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     problems.Try(table, () => throw lost.Wrong($"this line is never read, because it is indented below '{line.Word}'"));
     }
 
-    /// <summary>Reports options that have no effect, and options that have to be yes or no but are not.</summary>
+    /// <summary>Reports options that have no effect or a wrong value.</summary>
     void CheckOptions(string file, TableLine line)
     {
         foreach (string name in line.Unread)
@@ -216,7 +216,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             CheckOptions(file, below);
     }
 
-    /// <summary>Whether an option sets a color of the shape in this line. There is no list of such options, because each shape names its own colors.</summary>
+    /// <summary>Whether an option sets a color of the shape in this line.</summary>
     bool IsColor(TableLine line, string name)
     {
         if (line.Word == "colors")
@@ -224,7 +224,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
     }
 
-    /// <summary>Returns all words in the definition of a shape, and of the shapes inside it. Each word could be the name of a color.</summary>
+    /// <summary>Returns all words in the definition of a shape. Each of them could be the name of a color.</summary>
     HashSet<string> Wanted(string shape)
     {
         if (_wanted.TryGetValue(shape, out var words))
@@ -243,14 +243,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
 
-    /// <summary>Checks the range of a number. Most faults are a forgotten decimal point, such as 88 instead of .88.</summary>
     static void Within(TableLine line, string what, float number, float least, float most)
     {
         if (!(number >= least && number <= most))
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>Returns the original of an entry. An entry with "like" copies another one, which may be a copy itself.</summary>
+    /// <summary>Follows "like" from entry to entry, and returns the last one.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };
@@ -259,7 +258,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return entry;
     }
 
-    /// <summary>Reports lines that are unknown or repeated. The game would ignore them.</summary>
+    /// <summary>Reports lines that are unknown or repeated.</summary>
     static void Knows(TableLine entry, string what, HashSet<string> words)
     {
         var seen = new HashSet<string>();
@@ -305,7 +304,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>Returns the colors with which shapes are checked: white for every color name in the content, such as "color=ffffff".</summary>
+    /// <summary>Returns white for every color that shapes may ask for: "door=ffffff leaves=ffffff" and so on.</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

@@ -1,10 +1,9 @@
 #nullable disable
-// Lets scripts call C# methods. Whenever src/game is compiled, this generates the code that pops the arguments from the script's
-// stack, calls the method and pushes its result. Scripts get the following:
-//   static classes marked [Natives]           each public method is a function for scripts
-//   static classes marked [Natives("Class")]  each public method is a member of this script class, and its first argument is the
-//                                             object. A method without other arguments can also be used as a field. The method set_x
-//                                             sets the field x. If the object is a struct, set_x returns the new struct
+// Generates the code with which scripts call C# methods, whenever src/game is compiled. Scripts can use:
+//   static classes marked [Natives]           all public methods, as functions
+//   static classes marked [Natives("Class")]  all public methods, as members of this script class. The first argument is the object.
+//                                             A method with only this argument can also be used as a field. set_x sets the field x. If
+//                                             the object is a struct, set_x returns the new struct
 //   classes marked [ScriptType]               all public fields, properties and methods
 //   structs in the namespace "ecs"            for the struct Health: Health_Ensure, Health_Del and Health_Exists, and functions
 //                                             such as Health_Max for all public fields and methods. If the struct is marked
@@ -131,7 +130,7 @@ namespace Korvel.Generators
                         Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
                         continue;
                     }
-                    // The generated function returns the field. If there is a second argument, the field is set to it first.
+                    // The generated function returns the field. A second argument sets the field first.
                     string set = value.Name == "List"
                         ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
                         : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";
@@ -158,7 +157,7 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <param name="self">The type of the object if the method is not static. The object is on the stack below the arguments.</param>
+            /// <param name="self">The type of the object, or null if the method is static.</param>
             void WriteCall(string name, IMethodSymbol method, ITypeSymbol self, bool isComponent = false)
             {
                 var body = new StringBuilder();
@@ -232,7 +231,7 @@ namespace Korvel.Generators
                     Entry($"        _functions[\"{name}\"] = new({count}, {optional}, static (NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => {{ {body} }});");
             }
 
-            /// <summary>Writes a line of generated code. Begins a new method every 120 lines, because one long method would take longer to compile.</summary>
+            /// <summary>Writes a line of generated code. Begins a new method every 120 lines, because long methods compile slowly.</summary>
             void Entry(string line)
             {
                 if (++_inPart > 120)
@@ -250,10 +249,10 @@ namespace Korvel.Generators
                 Line("    {");
             }
 
-            /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to this list.</summary>
+            /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to it.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns code that converts "unit" in "unit.name" to a C# object. If "unit" is null, the code throws an error about "name".</summary>
+            /// <summary>Returns code that reads "unit" in "unit.name". If "unit" is null, the code throws an error about "name".</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -312,7 +311,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether parameters of this type get the script's own value, not a copy. Such a value is released after the call.</summary>
+            /// <summary>Whether parameters of this type get the script's own value, which must not be released before the call ends.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -1,5 +1,4 @@
-// Generates C# from records.schema whenever src/data is compiled: the enumerations, a class or struct for each record, and
-// tables in which the game can look up records and fields by name or id.
+// Generates C# from records.schema whenever src/data is compiled: the enumerations, and a class or struct for each record.
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
@@ -62,7 +61,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // Fields that are structs contain only zeros at first. So the record's constructor calls Reset for each of them, to set the defaults.
+                // A struct contains only zeros at first, so the constructor calls Reset to set its defaults.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 bool needsReset = values.Count > 0 || record.IsMasked;
                 if (!record.IsStruct && needsReset)
@@ -123,7 +122,7 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Writes a table of the fields that the record itself declares. The fields of its base records are in their own tables.</summary>
+            /// <summary>Writes a table of the record's own fields, without those of its base record.</summary>
             void WriteTable(Record record)
             {
                 Line($"    public static {(record.Base != "" ? "new " : "")}readonly RecordField[] OwnFields =");
@@ -236,7 +235,7 @@ namespace Korvel.Generators
 
             static string Safe(string name) => Keywords.Contains(name) ? "@" + name : name;
 
-            /// <summary>Returns the number that stands for a class of records in stored data: the lower 28 bits of the CRC-32 of the class's name.</summary>
+            /// <summary>Returns the number of a class in stored data: the lower 28 bits of the CRC-32 of its name.</summary>
             static uint ClassId(string name)
             {
                 uint crc = 0xFFFFFFFF;

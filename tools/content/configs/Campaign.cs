@@ -1,7 +1,6 @@
-// Each location has a list "levels". The numbers of the levels, and the first and last level of each location, are calculated from these lists.
+// Numbers the levels in the order of the lists "levels" in the locations.
 //
-// The field "difficulty" of a level becomes a record of its own, "@difficulty/level_N". The field "enemies" lists the kinds of
-// enemies in the level, which the menu shows before the fight.
+// The field "difficulty" of a level becomes a record of its own: "@difficulty/level_N". The menu shows the list "enemies" before the fight.
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 
@@ -44,7 +43,7 @@ public sealed class Campaign
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 
-    /// <summary>Checks each level that uses a scene: does its list "enemies" match the enemies in the scene, and can all stars of the level be won?</summary>
+    /// <summary>Checks that the list "enemies" of a level matches the scene, and that all stars of the level can be won.</summary>
     /// <param name="comers">Names of the enemies that the scene's spawners create, one for each spawner.</param>
     /// <param name="placed">The number of enemies that are in the scene from the start.</param>
     /// <param name="scripted">Returns whether a script (the first name) creates an enemy (the second name).</param>

@@ -5,7 +5,7 @@
 //   name: Weapons/Pistol
 //   script: weapon.Player               a script function
 //   equipment_slot: [WEAPON_1]
-//   upgrade_resource: "@stocks/money"   another record by its name, in a field that holds an id
+//   upgrade_resource: "@stocks/money"   another record by its name
 //   tech_stats: {magazine: 8}
 //
 // If a file is a list, each record has a "strid". In configs/tasks.yaml, "strid: kills" makes the name "@tasks/kills". A strid that begins with
@@ -14,7 +14,7 @@
 // The id of a record is the CRC-32 of its name, unless the record sets "id:". Records that saved games refer to must set it.
 //
 // If a field accepts records of several classes, each of them sets "class:". "<<: *pike" copies the fields of the entry that begins with "- &pike".
-// Growth describes a short form for rows with growing numbers.
+// Growth.cs describes a short form for rows with growing numbers.
 using System.Collections;
 using System.Globalization;
 using System.Text.RegularExpressions;
@@ -45,7 +45,7 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
-    /// <summary>The names of all states that records define, with the file and line of each.</summary>
+    /// <summary>The names of all states that records define.</summary>
     public List<OutsideName> States { get; } = [];
 
     public Campaign Campaign { get; }
@@ -65,10 +65,10 @@ public sealed partial class DesignData
 
     public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
-    /// <summary>Whether every file could be read. If not, a missing record may be in an unreadable file.</summary>
+    /// <summary>Whether every file could be read.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
-    /// <summary>Whether a field, such as "@abilities/medkit.level_stats.heal", has a number other than 0. Also true if the record cannot be read.</summary>
+    /// <summary>Whether a field, such as "@abilities/medkit.level_stats.heal", has a number other than 0.</summary>
     internal bool HasNumber(string name)
     {
         string[] parts = name.Split('.', 2);
@@ -110,7 +110,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records that saved games refer to by id, but that do not set "id". The id of such a record would change with its name.</summary>
+    /// <summary>Reports records without "id" to which saved games refer. Their id would change with their name.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
@@ -161,7 +161,7 @@ public sealed partial class DesignData
         }
     }
 
-    /// <summary>Copies the fields of another entry if a YAML merge key refers to it. Leaves out id, strid and fields that the node sets itself.</summary>
+    /// <summary>Copies the fields of the entry that a YAML merge key refers to. Keeps the node's own fields.</summary>
     static void TakeOver(YamlMappingNode node)
     {
         if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
@@ -271,7 +271,7 @@ public sealed partial class DesignData
         CheckNumbers(record, type, node, file);
     }
 
-    /// <summary>Checks that numbers are within their limits. Needs all fields of the record, because one field can be the limit of another.</summary>
+    /// <summary>Checks that numbers are within their limits. A limit can be another field, so all fields have to be read before.</summary>
     void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
     {
         foreach (var field in type.Fields)
@@ -291,7 +291,7 @@ public sealed partial class DesignData
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>Checks that the numbers in a list of rows follow rules such as "rises". Reports only the first wrong row of each field.</summary>
+    /// <summary>Checks that the numbers in a list of rows follow rules such as "rises".</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))
@@ -436,12 +436,13 @@ public sealed partial class DesignData
         return found.Id;
     }
 
-    /// <summary>Returns the rules for a field: its comment in records.schema. In a loot table, the rules for "item" depend on the row's "type".</summary>
+    /// <summary>Returns the rules for a field: its comment in records.schema.</summary>
     string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
     {
         string note = "";
         for (var owner = type; owner != null && note.Length == 0; owner = AutogenBundle.Type(owner.BaseName))
             note = _notes.Of(owner.Name, field.Name);
+        // In a loot table, the rules for "item" depend on the "type" in the same row.
         if (SchemaNotes.DecidedBy(note) is not { } chooser)
             return note;
         var choice = type.Fields.FirstOrDefault(other => other.TypeName == chooser);
@@ -476,7 +477,7 @@ public sealed partial class DesignData
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
-    /// <summary>Finds names of records, such as "strid: @abilities/breath", in invalid YAML files, so that these records do not count as missing.</summary>
+    /// <summary>Finds the names of records in invalid YAML files, so that these records do not count as missing.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 

@@ -4,15 +4,13 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// A short form for a list of rows: "{first: {damage_min: 8, damage_max: 12}, growth: 1.115, levels: 16}" stands for 16 rows. The numbers in each
-/// row are 1.115 times those in the previous row, rounded to tenths. "round: 5" would round them to multiples of 5.
-/// </summary>
+/// <summary>A short form for rows: in "{first: {...}, growth: 1.1, levels: 16}", each row has 1.1 times the numbers of the row before.</summary>
+/// <param name="Step">Numbers are rounded to multiples of this value: "round" in the file, or 0.1.</param>
 sealed record Growth(YamlMappingNode First, double Factor, int Levels, double Step)
 {
     public const string Example = "{first: {...}, growth: 1.1, levels: 16}";
 
-    /// <summary>Reads rows that are written like <see cref="Example"/>. Returns null if the node has another form, or a number is out of range.</summary>
+    /// <summary>Reads rows that are written like <see cref="Example"/>. Returns null if the node has another form.</summary>
     public static Growth? In(YamlMappingNode node)
     {
         var fields = node.Children;

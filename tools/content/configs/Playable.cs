@@ -5,10 +5,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Finds mistakes in records whose single fields are all valid, such as a star that cannot be won, or an enemy that nothing can hurt. The rules
-/// for single fields are in records.schema.
-/// </summary>
+/// <summary>Finds mistakes in valid records, such as a star that cannot be won. The rules for single fields are in records.schema.</summary>
 public sealed class Playable(DesignData data)
 {
     const int StarsOfLevel = 3;
@@ -38,7 +35,7 @@ public sealed class Playable(DesignData data)
         CheckStocks();
     }
 
-    /// <summary>Whether the weapon can belong to the player. Other weapons are for enemies, or are only lent to the player in a level.</summary>
+    /// <summary>Whether the weapon can belong to the player.</summary>
     public static bool IsPlayers(ProtoWeapon weapon) => weapon.script.fn == "weapon.Player";
 
     void CheckCost(Entry at, uint cost)
@@ -67,7 +64,7 @@ public sealed class Playable(DesignData data)
                     inner.Add(next);
     }
 
-    /// <summary>Checks that the campaign has enough levels to earn this reward and all rewards before it.</summary>
+    /// <summary>Checks that the campaign has enough levels to earn this reward.</summary>
     void CheckLevelReward(Entry at, ConfLevelReward reward)
     {
         var before = data.All<ConfLevelReward>().TakeWhile(other => other != reward);
@@ -126,7 +123,7 @@ public sealed class Playable(DesignData data)
     static IEnumerable<uint> OffersOf(ConfMarket market) =>
         market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => item.offer);
 
-    /// <summary>Checks that the player can get the item of a market offer: for a price, as a reward, or because he has it from the start.</summary>
+    /// <summary>Checks that the player can get the item of a market offer.</summary>
     void CheckOffer(Entry at, ConfMarketOffer offer)
     {
         uint item = offer.offer.proto_id;
@@ -145,7 +142,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
     }
 
-    // The next three methods also return true if a file cannot be read, because the player may get the item through that file.
+    // The next three methods also return true if a file cannot be read, because it may contain the item.
 
     bool IsGivenByLevel(uint item) => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == item);
 
@@ -198,7 +195,7 @@ public sealed class Playable(DesignData data)
         CheckEquipment(at, weapon, weapon.level_stats.Count);
         if (!IsPlayers(weapon))
             return;
-        // A missing field would be 0, so the weapon could not fire, or would do no damage.
+        // Without these fields, the weapon could not fire, or would do no damage.
         Needs(at, "a weapon of the player", "tech_stats", "shot_duration duration_reload magazine shot_bullet");
         Needs(at, "a weapon of the player", "", "name icon prefab type equipment_slot upgrade_resource level_stats shoot_sfx");
         var firstOfName = data.Entries.Find(other => other.Record is ProtoWeapon first && IsPlayers(first) && first.name == weapon.name)!;
@@ -222,7 +219,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks "upgrades_delta", which the market adds to the usual stats of a weapon's type. The sums have to be the weapon's real stats.</summary>
+    /// <summary>Checks that the market shows the weapon's real stats: the usual ones of its type plus "upgrades_delta".</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -253,7 +250,7 @@ public sealed class Playable(DesignData data)
     /// <summary>Returns the seconds from one shot to the next. A weapon with a single bullet reloads after each shot.</summary>
     static float SecondsOfShot(ConfWeaponClass stats) => stats.shot_duration + (stats.magazine == 1 ? stats.duration_reload : 0);
 
-    /// <summary>Checks that a character has a body, a slot for each piece of its equipment, and a weapon if there is a slot for weapons.</summary>
+    /// <summary>Checks that a character has a body, a weapon, and slots for its equipment.</summary>
     void CheckCharacter(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();
@@ -278,7 +275,7 @@ public sealed class Playable(DesignData data)
         bool HasSlot(EnumUnitEquipmentSlot name) => character.equipment_slots.Exists(slot => slot.name == name);
     }
 
-    /// <summary>Checks that a unit can be defeated. Otherwise the levels with this unit could not be won.</summary>
+    /// <summary>Checks that a unit can be defeated.</summary>
     void CheckBody(Entry body)
     {
         var unit = (ProtoUnit)body.Record;
@@ -339,19 +336,19 @@ public sealed class Playable(DesignData data)
         {
             EnumGoalsType.KILL_ENEMY or EnumGoalsType.KILL_ENEMY_HEADSHOT => enemies,
             EnumGoalsType.HEALTH or EnumGoalsType.ACCURACY => 100,
-            EnumGoalsType.USED_ABILITY => 10,       // an ability has to charge before each use, so more uses in one level are unlikely
+            EnumGoalsType.USED_ABILITY => 10,       // more uses in one level are unlikely
             _ => null,
         };
     }
 
-    /// <summary>Finds records that the player can never get or meet, because no record, script or code refers to them.</summary>
+    /// <summary>Finds records that no other record, script or code refers to.</summary>
     /// <param name="texts">Strings in scripts and code. A string that ends in "_" or "/" stands for all records whose names begin with it.</param>
     public void CheckGifts(ICollection<string> texts)
     {
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // only clothes give abilities to the player, not scripts
+            if (entry.Record is ProtoAbility)          // only clothes give abilities to the player
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);
@@ -372,7 +369,7 @@ public sealed class Playable(DesignData data)
             data.Fault(entry, "", $"{entry.Name} is never used: no other record, scene, template or script refers to it");
     }
 
-    /// <summary>Whether an item can belong to the player. Units and the weapons of enemies cannot.</summary>
+    /// <summary>Whether an item can belong to the player.</summary>
     static bool IsForPlayer(Entry? gift) => gift?.Record switch
     {
         ProtoUnit => false,

@@ -4,10 +4,7 @@ using static System.FormattableString;
 
 namespace Korvel.Content;
 
-/// <summary>
-/// Reads the comments on the fields in records.schema. They are rules for the values: "-> ConfTask" asks for the id of a ConfTask, "term" for the
-/// name of a text, "0 to 1" for a number in this range. A "needed" field must not be left out. Several rules are separated by "; ".
-/// </summary>
+/// <summary>Reads the rules for fields: their comments in records.schema. The beginning of that file explains all rules.</summary>
 public sealed partial class SchemaNotes
 {
     readonly Dictionary<(string Owner, string Member), string> _notes = [];
@@ -41,20 +38,20 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>Returns the signatures that are allowed for the script function in a field, such as "coro func(Entity)". Empty for other fields.</summary>
+    /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>If a field's comment is "see EnumLootType", returns "EnumLootType", whose comments have the rules for the field. Otherwise null.</summary>
+    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType". Null for other comments.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns "Affixes/" for the comment 'term, after "Affixes/"'. The game puts this text before the names in the field. Usually empty.</summary>
+    /// <summary>Returns the text that the game puts before a name: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
     public static bool IsTime(string note) => Clauses(note).Contains("hours:minutes");
 
-    /// <summary>Returns the rule that a number breaks, or null. Rules are "0 to 1", "damage_min or more", "above 0" and "whole".</summary>
+    /// <summary>Returns the rule that a number breaks, such as "0 to 1", or null.</summary>
     /// <param name="fieldOf">Returns the value of the field with a given name, for rules such as "damage_min or more".</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
     {
@@ -76,7 +73,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns null if a number in a row is right. Otherwise returns what it has to be, such as "above 5, the value of the row before".</summary>
+    /// <summary>Returns what a number in a row has to be, such as "above 5, the value of the row before". Null if the number is right.</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>The constants of a module. Instructions refer to them by index, and equal constants are stored once.</summary>
+/// <summary>The constants of a module. Instructions refer to them by index.</summary>
 sealed class Constants
 {
     readonly Dictionary<Const, int> _index = [];
@@ -82,7 +82,7 @@ sealed class CodeWriter(Constants constants)
 
     public void OfFunction(Opcodes opcode, FuncSymbolScript function) => Op(opcode, constants.Of(new Const(new Proxy<INamed>(function))), 3);
 
-    /// <summary>Creates a new variable in a slot. Functions that have captured the slot's previous variable keep that variable.</summary>
+    /// <summary>Creates a new variable in a slot. Functions that have captured the old variable keep it.</summary>
     public void Declare(int slot, IType type)
     {
         Op(Opcodes.DeclVar, slot, 1);

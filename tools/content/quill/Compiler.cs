@@ -1,15 +1,11 @@
-// Compiles scripts into modules for the interpreter. Types and native functions come from the same type table that the game uses.
-// All modules are compiled together, in three steps: their declarations; the analysis of every line, which finds all faults; and the
-// code, if there are no faults.
-//
-// Everything that a module declares is in a namespace with the module's name, so each module may have a function Main.
+// Compiles all scripts together: reads their declarations, then analyzes every line, then writes the code if there are no faults.
 using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>A string in a script that may be the name of a sound, a template, a record or something else.</summary>
-/// <param name="Function">The native function that gets the string, or whose result is compared with the string. Empty if there is none.</param>
-/// <param name="Argument">The name of the parameter in natives.txt. Empty for a comparison.</param>
+/// <summary>A string in a script. It may be the name of something, such as a sound.</summary>
+/// <param name="Function">The function that gets the string, or whose result is compared with the string. Empty if there is none.</param>
+/// <param name="Argument">The function's parameter that gets the string. Empty for a comparison.</param>
 /// <param name="Within">The script function that contains the string, such as "damage.Resolve".</param>
 public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line, string Within);
 
@@ -18,16 +14,16 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 {
     public List<NamedText> Texts { get; } = [];
 
-    /// <summary>Strings beside a "+", such as "@loot/profile_" + level. Records whose names begin with such a string count as used.</summary>
+    /// <summary>Strings beside a "+", such as "@loot/profile_" + level. Each may be the beginning of a name.</summary>
     public HashSet<string> Parts { get; } = [];
 
-    /// <summary>The types of all script functions by their full name, such as "damage.Resolve". Includes functions with faults.</summary>
+    /// <summary>The types of all script functions by their full name, such as "damage.Resolve".</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
     /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent also appears with its argument: "MakeTaskEvent(HEALTH)".</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
-    /// <summary>Whether one of the functions in "from" can lead to a call of "function", directly or indirectly.</summary>
+    /// <summary>Whether one of the functions in "from" calls "function", directly or through others.</summary>
     public bool Reaches(IEnumerable<string> from, string function)
     {
         var next = Calls.ToLookup(static call => call.By, static call => call.Function);
@@ -143,7 +139,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Scripts cannot use "start(f)", because the game would never run the function f.</summary>
+    /// <summary>Finds a native function in any namespace. Scripts cannot use "start", because the game would never run the started function.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -108,7 +108,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = true };
     }
 
-    /// <summary>Whether script code can run during a call of a native function. True if the native function can wait, or gets a script function.</summary>
+    /// <summary>Whether script code can run during a call of this native function.</summary>
     static bool MayRunCode(FuncSymbolNative function) => (function.attribs & FuncAttrib.Coro) != 0
         || function.signature.arg_types.Exists(type => type.Get() is FuncSignature or ClassSymbol { name: "ConfQuill" });
 

@@ -2,12 +2,12 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Finds functions that call themselves in every run, directly or through others, and therefore never end.</summary>
+/// <summary>Finds functions that never end, because they call themselves in every run.</summary>
 sealed partial class FunctionCompiler
 {
     readonly Dictionary<CallExpression, FuncSymbolScript> _called = new(ReferenceEqualityComparer.Instance);
 
-    /// <param name="functions">The functions of all modules, because a circle of calls can lead through several modules.</param>
+    /// <param name="functions">The functions of all modules.</param>
     public static void FindCircles(List<FunctionCompiler> functions)
     {
         var next = functions.ToDictionary(static function => function.Symbol, static function => function.CalledAlways().ToList());
@@ -30,7 +30,7 @@ sealed partial class FunctionCompiler
     IEnumerable<(Position Position, FuncSymbolScript Function)> CalledAlways() =>
         Always(_node.Body).Where(_called.ContainsKey).Select(call => (call.Position, _called[call]));
 
-    /// <summary>Returns the calls that happen in every run. Leaves out calls in branches and loops, and after a possible return.</summary>
+    /// <summary>Returns the calls that happen in every run.</summary>
     static IEnumerable<CallExpression> Always(Statement statement) => statement switch
     {
         BlockStatement block => UpToFirstExit(block.Body).SelectMany(Always),

@@ -4,7 +4,7 @@ namespace Korvel.Content.Quill;
 
 sealed partial class FunctionCompiler
 {
-    /// <param name="wanted">The expected type, or null. Decides the type of an empty list, and of a member of an enumeration, such as BOSS.</param>
+    /// <param name="wanted">The expected type, or null. It decides the type of an empty list, for example.</param>
     Value Analyze(Expression expression, IType? wanted)
     {
         var value = expression switch
@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // the type is complete only after the analysis: it includes whether the function may take several frames
+            CheckLater(Test);       // a function's type says whether the function can wait, which is known only after the analysis
         else
             Test();
 
@@ -177,7 +177,7 @@ sealed partial class FunctionCompiler
         return null;
     }
 
-    /// <summary>Returns an ending for the message about a missing member, such as "; did you mean ...?". May be empty.</summary>
+    /// <summary>Returns the end of a message about a missing member, such as "; did you mean ...?". May be empty.</summary>
     static string AdviceFor(IType type, string member)
     {
         if (type == Types.Any)
@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether the given class has all members of the expected class, before any others. Then a value needs no cast.</summary>
+    /// <summary>Whether the given class begins with all members of the expected class. Then a value needs no cast.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;
@@ -318,7 +318,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
-    /// <summary>Returns a call of the operator that the left side's class defines, or null. If the class has no "!=", negates its "==".</summary>
+    /// <summary>Returns a call of the operator that the left side's class defines, or null.</summary>
     Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null)
@@ -524,7 +524,7 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Compiles a function inside this one. The inner code is written in the middle of the outer code, after a jump that skips it.</summary>
+    /// <summary>Compiles a function inside this one.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };

@@ -8,7 +8,7 @@ sealed partial class FunctionCompiler
     {
         public Loop? Around => around;
 
-        /// <summary>Positions of jumps whose target is filled in when the end of the loop is written.</summary>
+        /// <summary>Positions of jumps to the end of the loop.</summary>
         public List<int> Breaks { get; } = [];
         public List<int> Continues { get; } = [];
 
@@ -17,7 +17,7 @@ sealed partial class FunctionCompiler
         /// <summary>Whether a break, a return or an error can end the loop.</summary>
         public bool IsLeft { get; set; }
 
-        /// <summary>The hidden variable that collects deferred code while the loop runs, as a list of functions. Null if the loop defers nothing.</summary>
+        /// <summary>A hidden variable: the list of functions that the loop has deferred. Null if the loop defers nothing.</summary>
         public Local? Deferred { get; set; }
     }
 
@@ -62,7 +62,7 @@ sealed partial class FunctionCompiler
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
         int last = steps.FindIndex(static step => step.Ends);
-        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return after Throw is allowed, although it is never reached
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return after Throw is allowed
             Report(block.Body[last + 1].Position, "this is never reached, because the line before it always leaves");
         return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
@@ -159,8 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // This finds loops that never end, because nothing changes their condition. A function that the loop calls might change the condition,
-        // but not if the condition contains only local numbers, texts and bools.
+        // Finds loops whose condition never changes. Functions that the loop calls cannot change local numbers, texts and bools.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -210,7 +209,7 @@ sealed partial class FunctionCompiler
 
     static bool IsPrimitive(IType type) => type == Types.String || type == Types.Bool || TypeRules.IsNumber(type);
 
-    /// <summary>Returns the names of the variables in a condition, or null if the condition also depends on something else, such as a random number.</summary>
+    /// <summary>Returns the names of the variables in a condition, or null if the condition also depends on something else.</summary>
     List<string>? AskedIn(Expression asked)
     {
         switch (asked)
@@ -227,8 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // While the script does not wait, the state of the game is assumed to stay the same. Then a native function that is not random
-            // returns the same result for the same arguments.
+            // Until the script waits, a native function returns the same result for the same arguments, unless it is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -243,7 +241,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Returns the names of the variables that a loop changes, even if the loop sets only a field or an element of the variable.</summary>
+    /// <summary>Returns the names of the variables that a loop changes.</summary>
     static List<string> Assigned(Statement? body) => body switch
     {
         BlockStatement block => [.. block.Body.SelectMany(Assigned)],
@@ -312,7 +310,7 @@ sealed partial class FunctionCompiler
 
     void WriteRange(Value start, Value end, Local variable, Loop loop, Step body)
     {
-        // The loop's variable is the counter itself, unless the body changes it or an inner function captures it.
+        // If the body changes the loop's variable, or an inner function uses it, the loop needs a hidden counter.
         bool isCounter = !variable.IsWritten && !variable.IsCaptured;
         Local index = isCounter ? variable : new("", Types.Int), last = new("", Types.Int);
         start.Write();
@@ -341,7 +339,7 @@ sealed partial class FunctionCompiler
         WriteRound(index, again, toEnd, loop, body);
     }
 
-    /// <summary>Writes a loop over a list. The length is read again in each round, because the body may add elements.</summary>
+    /// <summary>Writes a loop over a list, to which the body may add elements.</summary>
     void WriteListWalk(Value source, Local variable, Loop loop, Step body)
     {
         Local list = new("", source.Type), index = new("", Types.Int);
@@ -377,7 +375,7 @@ sealed partial class FunctionCompiler
 
     void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
     {
-        // The hidden variable "walked" keeps the map alive during the loop. The enumerator alone would not.
+        // The variable "walked" keeps the map alive during the loop.
         Local walked = new("", map), cursor = new("", Types.Any);
         source.Write();
         Begin(walked);
@@ -470,7 +468,7 @@ sealed partial class FunctionCompiler
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
-    /// <summary>Compiles code that runs when the function or parallel branch ends. Code that a loop defers three times runs three times.</summary>
+    /// <summary>Compiles code that runs when the function or parallel branch ends.</summary>
     Step Defer(DeferStatement defer)
     {
         if (_isDeferred)
@@ -559,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A jump to the end of the group ends only one branch. "continue" has to end all branches, so it also jumps over this extra instruction.
+            // This jump does nothing. Without it, "continue" in a branch could end only this branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

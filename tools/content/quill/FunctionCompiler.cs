@@ -1,8 +1,6 @@
-// Compiles one function in two steps. The analysis finds variables, compares types and reports faults. It returns objects (Value, Step)
-// that write the code later, when it is known which loops contain deferred code and which variables are shared with inner functions.
+// Compiles one function in two steps. The analysis finds faults, and returns objects (Value, Step) that write the code later.
 //
-// The code is for a stack machine. A statement leaves the stack as it was. An expression leaves its values on the stack, the first one on
-// top. Variables are numbered slots. The last slot describes the arguments that the caller passed.
+// The code is for a stack machine. An expression leaves its values on the stack, the first one on top. Variables are numbered slots.
 using quill;
 
 namespace Korvel.Content.Quill;
@@ -16,7 +14,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the value can be calculated while the module is loaded.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether Write leaves the variable or element itself on the stack, not a copy. Later changes of the variable then change the value.</summary>
+    /// <summary>Whether Write leaves a variable or element itself on the stack, not a copy.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
@@ -28,7 +26,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Leaves the field of a script class on the stack, not a copy, so that "sighted.point.x = 1" changes "sighted". Null for other values.</summary>
+    /// <summary>Leaves a field itself on the stack, not a copy, so that "sighted.point.x = 1" can change "point". Null for other values.</summary>
     public Action? WriteShared { get; init; }
 }
 
@@ -64,13 +62,13 @@ sealed partial class FunctionCompiler
     readonly List<Dictionary<string, Local>> _scopes = [[]];
     readonly List<(Local Outside, Local Inside)> _captured = [];
 
-    /// <summary>Calls in this function. It can wait for later frames if one of them can. A yield is stored as a call without a function.</summary>
+    /// <summary>Calls in this function. A yield is stored as a call without a function.</summary>
     readonly List<Call> _calls = [];
     readonly List<Action> _checks = [];
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Whether the code that is being analyzed belongs to a "defer" statement, and therefore runs at the end of the function.</summary>
+    /// <summary>Whether the code that is being analyzed belongs to a "defer" statement.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
@@ -93,7 +91,7 @@ sealed partial class FunctionCompiler
 
     FunctionCompiler Outermost => _around?.Outermost ?? this;
 
-    /// <summary>The full name of this function, such as "damage.Resolve". A function without a name gets the name of the function around it.</summary>
+    /// <summary>The full name of the outermost function, such as "damage.Resolve".</summary>
     string Place => $"{_module.Node.Name}.{Outermost._node.Name}";
 
     FuncSymbolScript MakeSymbol()
@@ -142,7 +140,7 @@ sealed partial class FunctionCompiler
     /// <summary>Analyzes the initial value of a module variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
-    /// <summary>Marks this function as one that can wait for later frames, if it calls such a function. Returns true if the mark is new.</summary>
+    /// <summary>Marks this function if it can wait for later frames. Returns true if the mark is new.</summary>
     public bool FindWhetherItWaits()
     {
         if ((Symbol.attribs & FuncAttrib.Coro) != 0 || !_calls.Exists(call => !call.IsDeferred && Waits(call)))
@@ -190,7 +188,7 @@ sealed partial class FunctionCompiler
             Report(_node.Position, $"the function has more than {MostLocals} variables at once");
         if (Code.Length - start > short.MaxValue)
             Report(_node.Position, $"the function is too long: {(Code.Length - start) / 1024} KB of code, and jumps reach 32 KB; divide it");
-        Code.Patch(start + 1, _mostSlots + 1, 1);
+        Code.Patch(start + 1, _mostSlots + 1, 1);      // the last slot is for information about the arguments
         Symbol.local_vars_num = _mostSlots;
     }
 
@@ -244,6 +242,6 @@ sealed partial class FunctionCompiler
 
     void Report(Position position, string message) => _module.Report(position, message);
 
-    /// <summary>Runs a check after the analysis of all functions. Only then is it known which functions can wait for later frames.</summary>
+    /// <summary>Runs a check after the analysis of all functions, when it is known which functions can wait.</summary>
     void CheckLater(Action check) => _checks.Add(check);
 }

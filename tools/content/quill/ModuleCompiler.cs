@@ -149,7 +149,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
 
-    /// <summary>Returns the index of a module variable, or -1 if its module is not imported. Imported variables follow those of this module.</summary>
+    /// <summary>Returns the index of a module variable, or -1 if its module is not imported.</summary>
     public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
     {
         if (owner == this)
@@ -185,7 +185,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         }
     }
 
-    /// <summary>Finds a class of this module, a class of an imported module ("module.Class"), or a type of the game. Returns null if there is none.</summary>
+    /// <summary>Finds a class of this or an imported module, or a type of the game. Returns null if there is none.</summary>
     public IType? FindType(string name)
     {
         if (_classes.TryGetValue(name, out var own))

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Reads a script into a syntax tree. After a fault it continues with the next line, so that one run finds all faults.</summary>
+/// <summary>Reads a script into a syntax tree. Continues after a fault, so that one run finds all faults.</summary>
 public sealed class Parser
 {
     sealed class Fault : Exception;

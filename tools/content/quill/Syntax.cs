@@ -1,4 +1,4 @@
-// The syntax tree of a script. Each node knows its position, for error messages and stack traces.
+// The syntax tree of a script.
 namespace Korvel.Content.Quill;
 
 public readonly record struct Position(int Line, int Column);

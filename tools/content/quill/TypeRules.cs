@@ -2,10 +2,10 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>The rules for types in scripts: which types fit each other, and the names of types in messages.</summary>
+/// <summary>The rules for types in scripts: which types fit each other.</summary>
 static class TypeRules
 {
-    /// <summary>The type of an expression whose fault was reported. This type fits every other type, so that one typo causes only one message.</summary>
+    /// <summary>The type of an expression with a fault. It fits every other type, so that one typo causes only one message.</summary>
     public static readonly BuiltinType Wrong = new("?", 0);
 
     public static bool IsUnknown(IType type) => type == Types.Any || type == Wrong;
@@ -15,7 +15,7 @@ static class TypeRules
     /// <summary>Whether an assignment copies values of this type. True for vectors and colors.</summary>
     public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
 
-    /// <summary>Whether a value can be used where another type is expected. Numbers fit enumerations, but one enumeration does not fit another.</summary>
+    /// <summary>Whether a value can be used where another type is expected.</summary>
     public static bool Fits(IType given, IType wanted)
     {
         if (given == wanted || IsUnknown(given) || IsUnknown(wanted))
@@ -29,7 +29,7 @@ static class TypeRules
         return Types.Is(given, wanted);
     }
 
-    /// <summary>Whether a function can be used where a function of another type is expected. Functions that can wait need a type that allows waiting.</summary>
+    /// <summary>Whether a function can be used where a function of another type is expected.</summary>
     static bool FitsAs(FuncSignature given, FuncSignature wanted)
     {
         if (CanWait(given) && !CanWait(wanted))
