@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keyboard shortcuts for developers: P gives the player an item, Z and X advance a star quest, and C fills the location chest.</summary>
+/// <summary>Keyboard shortcuts for developers.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;
@@ -27,7 +27,7 @@ public static class DeveloperKeys
         G.Character.Inventory.AddItem(item);
     }
 
-    /// <summary>Advances the star quest of a location by one star. The levels of the location keep the stars that they have.</summary>
+    /// <summary>Advances the star quest of a location by one star.</summary>
     static void GiveStar(int location) =>
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 1, WorldNavigator.GetLocationsId()[location]);
 

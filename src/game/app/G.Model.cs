@@ -1,4 +1,4 @@
-// The objects that all code reaches through G, such as the design data. Most of them are created when the game starts.
+// Objects that the whole game shares, such as the design data.
 using Korvel.Config;
 using quill;
 
@@ -93,7 +93,7 @@ public sealed partial class G
     /// <summary>The quests for collecting stars, one for each location.</summary>
     public static Quests Quests => Host.Current.Store<Quests>();
 
-    /// <summary>Counts what the player does in the current level, because the level's stars depend on it.</summary>
+    /// <summary>Counts the progress of the tasks that give stars in the current level.</summary>
     public static LevelTaskTracker TaskTracker => Host.Current.Store<LevelTaskTracker>();
 
     /// <summary>If null, the game counts as online.</summary>
@@ -110,7 +110,7 @@ public sealed partial class G
         set => State.Runner = value;
     }
 
-    /// <summary>Whether the game is still starting. False as soon as the player can use the menu.</summary>
+    /// <summary>Whether the game is still starting.</summary>
     public static bool MainLoaderIsVisible => State.MainLoaderIsVisible;
 
     public static bool IsPause => State.IsPause;

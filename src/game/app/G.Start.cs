@@ -17,14 +17,14 @@ public sealed partial class G
     const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
     const float BlendSeconds = 0.25f;
 
-    /// <summary>Registers the components of the core and the game, so that content can name them. Must be called before content is loaded.</summary>
+    /// <summary>Lets content use the game's components. Must be called before content is loaded.</summary>
     public static void AddComponentTypes()
     {
         ComponentTypes.Add(typeof(Window).Assembly);
         ComponentTypes.Add(Assembly.GetExecutingAssembly());
     }
 
-    /// <summary>Starts slow work on other threads, so that most of it is done when the window opens.</summary>
+    /// <summary>Starts slow work on other threads, before the window opens.</summary>
     public static void Prepare()
     {
         State.ScriptTypes = Task.Run(Registration.Register);
@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // This event is sent after the consent question. If the player closes the game without an answer, the next start has to add the event again.
+        // Closing the game without answering the consent question loses this event. The next start adds it again.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Throws if the game cannot be saved. If the disk is full, throws only if there is no saved game to continue.</summary>
+    /// <summary>Throws if the game cannot be saved. With a full disk, the player can still continue a saved game.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;
@@ -136,7 +136,7 @@ public sealed partial class G
         return true;
     }
 
-    /// <summary>Applies the remote settings. They can choose another campaign; a campaign that does not exist is ignored.</summary>
+    /// <summary>Applies the remote settings, which can choose another campaign.</summary>
     static void TakeRemoteValues()
     {
         new RemoteCloudMessage(OutsideServices.Current.Messages).Init();
@@ -153,7 +153,7 @@ public sealed partial class G
         WorldNavigator.EnsureSave();
     }
 
-    /// <summary>Shows the map of the current location, instead of the map that the menu's scene contains.</summary>
+    /// <summary>Shows the map of the current location in the menu.</summary>
     static void ChooseMap()
     {
         if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
@@ -171,7 +171,7 @@ public sealed partial class G
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
 
-    /// <summary>Waits until everything in the menu can be drawn, which takes some seconds at the first start. The progress bar keeps moving.</summary>
+    /// <summary>Waits until everything in the menu can be drawn. The progress bar keeps moving.</summary>
     static async Task WaitForMenu(ILoader loader, float progress)
     {
         const float seconds = 5;

@@ -56,7 +56,7 @@ public sealed partial class G : Singleton<G>
     }
 
     /// <summary>Saves the game and returns whether that worked. Call it after changes that must not be lost, such as a reward.</summary>
-    /// <param name="isQuick">True in a fight, so that the game does not stutter; see <see cref="GameData.SaveLocal"/>.</param>
+    /// <param name="isQuick">True to save without a stutter, for example in a fight. See <see cref="GameData.SaveLocal"/>.</param>
     public static bool SaveGameState(bool isQuick = false)
     {
         var outcome = State.GameData?.SaveLocal(isQuick);
@@ -74,7 +74,7 @@ public sealed partial class G : Singleton<G>
         return false;
     }
 
-    /// <summary>Tells the player that his saved game was lost or that saving has failed, but only in the main menu or the victory window.</summary>
+    /// <summary>Tells the player if his saved game was lost or if saving has failed.</summary>
     static void ReportFailures()
     {
         bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();
@@ -92,7 +92,7 @@ public sealed partial class G : Singleton<G>
         }
     }
 
-    /// <summary>Sets up notifications, and asks the player for permission if he has not answered yet. Runs again when remote settings arrive.</summary>
+    /// <summary>Sets up notifications. Runs again when remote settings arrive.</summary>
     public static void InitNotifications()
     {
         RemoteConfigs.OnFetchComplete -= InitNotifications;
@@ -101,7 +101,7 @@ public sealed partial class G : Singleton<G>
         State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
     }
 
-    /// <summary>Asks the player whether he allows notifications, unless he has answered before.</summary>
+    /// <summary>Asks the player to allow notifications, if he has not answered yet.</summary>
     static IEnumerator SetUpNotifications()
     {
         bool isAsked = Save.Tech.WasAskedNotificationPermission;

@@ -7,7 +7,7 @@ public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>The level of quality that this preset uses, as an index in Quality.Levels (WorldPainter.cs). 0 is the best.</summary>
+    /// <summary>Index in Quality.Levels (WorldPainter.cs). 0 is the best quality.</summary>
     [Authored] public int Saving;
 }
 
@@ -52,7 +52,7 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    /// <summary>Takes the preset from the remote settings. Returns false if they contain no preset, or one that does not exist.</summary>
+    /// <summary>Takes the preset from the remote settings. Returns false if they have no valid preset.</summary>
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");

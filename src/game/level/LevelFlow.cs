@@ -1,4 +1,4 @@
-// The beginning and the end of a level, for scripts that wait for them.
+// Lets scripts wait for the beginning and the end of a level.
 namespace ecs;
 
 public struct LevelConfig
@@ -51,7 +51,7 @@ public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
     }
 }
 
-/// <summary>Not in use, because the script game_main.quill unloads the scene of a level.</summary>
+/// <summary>Not in use. The script game_main.quill unloads the level.</summary>
 public sealed class DestroyLevelSystem : EntitySystem
 {
     [Injected] readonly Korvel.Vosk.Levels.ILevelLoader _loader = null!;

@@ -1,10 +1,10 @@
 // Tags: components without values, which only mark an entity.
 namespace ecs;
 
-/// <summary>Marks a unit in the dark. The unit's bullets scatter twice as far (weapon.quill).</summary>
+/// <summary>Marks a unit in the dark. Its bullets scatter more.</summary>
 public struct IsNightTag;
 
-/// <summary>Marks the entity of the current level, so that GetLevel finds it.</summary>
+/// <summary>Marks the entity of the current level.</summary>
 public struct LevelTag;
 
 /// <summary>Marks the entity of an operation (a fight outside the campaign). Nothing reads this tag.</summary>
@@ -16,16 +16,16 @@ public struct InputJoystickTargetTag;
 /// <summary>Marks a unit that the player moves with the joystick.</summary>
 public struct JoystickInputComponent;
 
-/// <summary>Marks a unit that wants to fire, such as the player while he touches the screen. BlockShotTag can still prevent the shot.</summary>
+/// <summary>Marks a unit that wants to fire. BlockShotTag can still prevent the shot.</summary>
 public struct IsAimTag;
 
-/// <summary>Marks the bullet that kills the last boss of the game, so that HasDeadlyProjectile finds it.</summary>
+/// <summary>Marks the bullet that kills the last boss of the game.</summary>
 public struct DeadlyTag;
 
-/// <summary>Marks an entity that a camera sees. CheckRendererVisibleStateOnCamerasSystem updates the tag in each frame.</summary>
+/// <summary>Marks an entity that a camera sees.</summary>
 public struct IsCameraVisibleTag;
 
-/// <summary>Marks a unit that takes part in the fight. A fallen enemy loses the tag when a medic can no longer revive it.</summary>
+/// <summary>Marks a unit that takes part in the fight. A fallen enemy keeps the tag while a medic can revive it.</summary>
 public struct IsActiveTag;
 
 public struct IsVictoryTag;
@@ -35,7 +35,7 @@ public struct IsDefeatTag;
 /// <summary>Marks a level that ends without a victory or a defeat.</summary>
 public struct IsSkipTag;
 
-/// <summary>Marks a request that a system has answered. The script that waits for the answer then continues.</summary>
+/// <summary>Marks a request that a system has answered.</summary>
 public struct DoneTag;
 
 /// <summary>Marks a sentry that has not noticed the player yet.</summary>
@@ -44,10 +44,10 @@ public struct LockBrainTag;
 /// <summary>Marks a dropped item that is still flying to the player.</summary>
 public struct LootTag;
 
-/// <summary>Marks all units except the player. GetCanActivateEntities returns them.</summary>
+/// <summary>Marks all units except the player.</summary>
 public struct CanActivateTag;
 
-/// <summary>Marks an entity whose collision area moves along with the entity.</summary>
+/// <summary>Marks an entity whose collision area moves with it.</summary>
 public struct CollisionAreaSyncPosWithTRSTag;
 
 /// <summary>Marks the helicopter of the boss Kestrel. Nothing reads this tag.</summary>
@@ -67,10 +67,10 @@ public struct IgnoreDamageTag;
 /// <summary>Marks a unit that cannot fire at the moment, for example because it runs.</summary>
 public struct BlockShotTag;
 
-/// <summary>Marks a cover that is taken, a spawner whose enemy cannot come yet, or a fallen enemy that a medic is reviving.</summary>
+/// <summary>Marks an entity that is in use, such as a cover that a unit has taken.</summary>
 public struct IsBusyTag;
 
-// Nothing in the game uses the tags below. Scripts could use them, because natives.txt lists them.
+// The game does not use the tags below. They are here for scripts (see natives.txt).
 
 public struct NavAgentMovementComponent;
 

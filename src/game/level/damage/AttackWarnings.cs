@@ -1,5 +1,5 @@
-// Components for areas on the ground that an attack will hit, one for each shape of area.
-// Nothing in the game uses them. Scripts could use them, because natives.txt lists them.
+// Areas on the ground that an attack will hit.
+// The game does not use these components. They are here for scripts (see natives.txt).
 namespace ecs;
 
 public struct AttackConeIndicatorComponent

@@ -1,4 +1,4 @@
-// Tests whether simple shapes touch. Angles are in degrees. 2D points lie on the ground: x is to the right, y is ahead.
+// Tests whether simple shapes touch. Angles are in degrees. 2D points lie on the ground: their y is the z of the level.
 namespace ecs;
 
 public static class Collision
@@ -7,7 +7,7 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the spheres touch, and the direction from c1 to c2 is at most maxAngle / 2 degrees away from "forward".</summary>
+    /// <summary>Whether the spheres touch and c2 lies in the sector ahead of c1. maxAngle is the full width of the sector.</summary>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 
@@ -21,7 +21,7 @@ public static class Collision
         Vector2 rect_origin, float rect_width, float rect_length, float rect_angle, Vector2 circle_origin, float circle_r) =>
         SimpleOBBvsCircle(OnGround(rect_origin), rect_width, rect_length, rect_angle, circle_origin, circle_r);
 
-    /// <summary>Whether a circle touches a rectangle. The rectangle is turned around the pivot, which is the middle of its back edge.</summary>
+    /// <summary>Whether a circle touches a turned rectangle. The pivot is the middle of the rectangle's back edge.</summary>
     public static bool SimpleOBBvsCircle(Vector3 pivot, float width, float length, float angle, Vector2 target_pos, float radius)
     {
         var (sin, cos) = MathF.SinCos(angle * Maths.DegreesToRadians);
@@ -35,7 +35,7 @@ public static class Collision
 
     public static bool AABBContainsPoint(Vector3 min, Vector3 max, Vector3 p) => AABBClosestPoint(min, max, p) == p;
 
-    /// <summary>Whether the second box lies completely inside the first one, without touching a side.</summary>
+    /// <summary>Whether the first box contains the second. False if their sides touch.</summary>
     public static bool AABBContainsAABB(Vector3 min1, Vector3 max1, Vector3 min2, Vector3 max2) =>
         min1.X < min2.X && min1.Y < min2.Y && min1.Z < min2.Z && max2.X < max1.X && max2.Y < max1.Y && max2.Z < max1.Z;
 
@@ -74,7 +74,7 @@ public static class Collision
         return true;
     }
 
-    /// <summary>Whether a line enters a box, and where. The line also extends backwards from p, so it can enter the box behind p.</summary>
+    /// <summary>Whether a line through p meets a box, and where. Also finds boxes behind p.</summary>
     /// <param name="dims">Number of axes to test: with 2, z is ignored.</param>
     public static bool IntersectRayAABB(Vector3 p, Vector3 d, Vector3 min, Vector3 max, out float tmin, out Vector3 q, int dims = 3)
     {

@@ -28,7 +28,7 @@ public struct CollisionFilter
     /// <summary>The units that are in the collision area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>Returns the units that are in the collision area now, except those for which ForgetContact was called.</summary>
+    /// <summary>Returns the units that are in the collision area now, except the forgotten ones.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];
@@ -50,7 +50,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds the units in each collision area. Leaves out units that are enemies of the area's party (CollisionFilter.party).</summary>
+/// <summary>Finds the units in each collision area, except enemies of the area's party.</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;

@@ -1,5 +1,4 @@
-// Damage: a script decides how much damage a hit does and creates a DamageEvent. In the same frame, systems reduce the unit's health,
-// show the damage on the screen, and wake scripts that wait for a hit.
+// A script decides how much damage a hit does, and creates a DamageEvent. Systems then reduce the unit's health and show the damage.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
@@ -35,7 +34,7 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // Keeps the health from falling below HealthForActivate. A script could not do this, because it sees only one of the hits in a frame.
+        // The health of some units must not fall below a limit.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;
@@ -58,7 +57,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Does nothing, because scripts make a unit react when it is hit.</summary>
+/// <summary>Does nothing. Scripts make a unit react to a hit.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }
@@ -94,7 +93,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Stores in a grenade, for example, which unit has thrown it.</summary>
+    /// <summary>Stores in a grenade (dest), for example, which unit threw it (origin).</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
@@ -102,7 +101,7 @@ public struct Inflictor
     public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
-/// <summary>Marks a unit or an object that is damaged when a shot hits one of its colliders.</summary>
+/// <summary>Marks a unit or an object that shots can damage.</summary>
 public struct DamageableTag;
 
 public struct DamageableColliders
@@ -110,7 +109,7 @@ public struct DamageableColliders
     public Korvel.HList<Collider> Colliders;
 }
 
-/// <summary>Lets a script wait until a unit is hit. If several hits arrive in one frame, the script gets the last of them.</summary>
+/// <summary>Lets a script wait until a unit is hit.</summary>
 public struct DamageWaitRequest
 {
     public Entity waiter;

@@ -18,7 +18,7 @@ public struct FloatTextEvent
     public float duration;
 }
 
-/// <summary>Shows the damage of each hit on a unit other than the player. Also shows "Headshot" if a head shot has killed the unit.</summary>
+/// <summary>Shows the damage of each hit, and "Headshot" after a deadly head shot. Leaves out hits on the player.</summary>
 public sealed class SendDamageFloatTextEventsSystem : EntitySystem
 {
     static readonly Color Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);

@@ -1,7 +1,7 @@
 // Finds the nearest enemy, and the position from which to attack it.
 namespace ecs;
 
-/// <summary>A unit that can attack: the radius of its body, the reach of its attacks (both in metres), and its target.</summary>
+/// <summary>A unit that can attack. The radius of its body and the reach of its attacks are in metres.</summary>
 public struct Combatant
 {
     public float radius, attack_radius;
@@ -26,7 +26,7 @@ public static class CombatUtils
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
 }
 
-/// <summary>Asks for the enemy that is nearest to the inflictor (the unit that wants to attack).</summary>
+/// <summary>Asks for the enemy that is nearest to the inflictor, the unit that wants to attack.</summary>
 public struct FindTargetRequest
 {
     public Entity inflictor, found_target;

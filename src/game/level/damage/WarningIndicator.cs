@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A sign that warns the player of an attack. Disappears when the attack begins, except for some particles.</summary>
+/// <summary>A sign that warns the player of an attack. Disappears when the attack begins.</summary>
 public sealed class WarningIndicator : Component
 {
     /// <summary>Seconds for which the particles stay visible after the attack has begun.</summary>
@@ -9,7 +9,7 @@ public sealed class WarningIndicator : Component
     [Authored] ParticleSystem[] _warningPrepare = [], _warningAction = [];
     [Authored] ParticleSystem _mainParticle = null!;
 
-    /// <summary>Object that changes its size during the warning, so that the player sees how much time is left.</summary>
+    /// <summary>Object whose size shows how much time is left.</summary>
     [Authored] Transform? _clock;
     [Authored] float _clockBegins = 0.05f, _clockEnds = 1.15f;
 

@@ -1,9 +1,9 @@
 namespace Korvel.Vosk;
 
-/// <summary>The arrows of a warning sign. They are drawn close to the camera, so that no object hides them, and move aside for buttons on the screen.</summary>
+/// <summary>The arrows of a warning sign. They are drawn close to the camera, so that no object hides them.</summary>
 public sealed class WarningSign : Component
 {
-    /// <summary>Distance from the camera to the arrows, as a fraction of the distance from the camera to the warning sign.</summary>
+    /// <summary>How far the arrows are from the camera: 0 is at the camera, 1 is at the warning sign.</summary>
     const float Near = 0.45f;
 
     /// <summary>Distance that the arrows keep from buttons and from the edge of the screen, in canvas units.</summary>
@@ -21,7 +21,7 @@ public sealed class WarningSign : Component
         _position = Transform.LocalPosition;
         _size = Transform.LocalScale;
         _arrows = GetComponent<Renderer>()!;
-        _box = _arrows.ShapeBox!.Value;         // not read in each frame, because ShapeBox is slow: it builds the whole shape
+        _box = _arrows.ShapeBox!.Value;         // ShapeBox is too slow to be read in each frame
     }
 
     protected override void OnLateUpdate()
@@ -39,7 +39,7 @@ public sealed class WarningSign : Component
         Transform.LocalScale = _size * Near;
     }
 
-    /// <summary>Returns how far the arrows must move to be on the screen, and not behind a button or the scope of the player's weapon.</summary>
+    /// <summary>Returns how far the arrows must move to be completely visible.</summary>
     static Vector2 FindShift(Rect area)
     {
         float right = UI.Canvas.Size.X / 2 - Gap;

@@ -5,7 +5,7 @@ public sealed class CameraRail : Component
 {
     public SplineComputer? Path { get; set; }
 
-    /// <summary>Moves the camera to the point that is this many metres from the beginning of the path.</summary>
+    /// <summary>Moves the camera along the path. The distance is measured from the beginning, in metres.</summary>
     public void MoveTo(float distance) =>
         GetComponent<VirtualCamera>()!.Seat = Path.IsAlive() ? Path.PointAt(distance / Path.Length) : null;
 }

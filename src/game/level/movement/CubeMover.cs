@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets developers test paths: after they press A, the object changes to another path at the next junction.</summary>
+/// <summary>Lets developers test paths. The key A makes the object take another path at the next junction.</summary>
 public sealed class CubeMover : Component
 {
     SplineFollower _follower = null!;

@@ -17,7 +17,7 @@ public static class MathUtils
         return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
     }
 
-    /// <summary>Returns the angle from one direction to another, as seen along an axis, in degrees.</summary>
+    /// <summary>Returns the angle from dirA to dirB around an axis, in degrees.</summary>
     public static float AngleAroundAxis(Vector3 dirA, Vector3 dirB, Vector3 axis) =>
         Maths.SignedAngle(Maths.ProjectOnPlane(dirA, axis), Maths.ProjectOnPlane(dirB, axis), axis);
 
@@ -31,7 +31,7 @@ public static class MathUtils
         return (double)(away.X * away.X / (xRadius * xRadius)) + away.Y * away.Y / (yRadius * yRadius) <= 1;
     }
 
-    /// <summary>Returns the index of the plane that a ray meets first, and the distance to this plane. Returns −1 if the ray meets none.</summary>
+    /// <summary>Returns the index of the first plane that a ray meets, or −1.</summary>
     public static int HitPlanes(Plane[] planes, Ray ray, out float ray_dist)
     {
         (int first, ray_dist) = (-1, float.PositiveInfinity);

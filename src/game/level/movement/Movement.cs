@@ -61,7 +61,7 @@ public struct MovementLinearDestination
     }
 }
 
-/// <summary>Moves objects to their end positions. An object that arrives loses its MovementLinearDestination.</summary>
+/// <summary>Moves objects to their end positions.</summary>
 public sealed class MovementLinearDestinationSystem : EntitySystem
 {
     Filter _moving = null!;
@@ -143,7 +143,7 @@ public sealed class MovementBezierSystem : EntitySystem
     }
 }
 
-/// <summary>Turns an object as if the object flew along a cubic curve, but does not move the object.</summary>
+/// <summary>Turns an object as if it flew along a cubic curve. Does not move the object.</summary>
 public struct LookBezier
 {
     public float max_ttl;

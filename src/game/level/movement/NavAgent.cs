@@ -12,7 +12,7 @@ public struct NavAgent
 
     public readonly float CurrentSpeed => agent!.Velocity.Length();
 
-    /// <summary>Finds the agent that moves the unit along its path. Scripts turn the unit, so the agent does not.</summary>
+    /// <summary>Finds the agent that moves the unit. Scripts turn the unit, so the agent must not.</summary>
     public void Init(Transform tfm, ProtoUnit? proto)
     {
         agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. While it is off, the unit is an obstacle, so the paths of other units lead around it.</summary>
+    /// <summary>Turns the agent on or off. Other units walk around a unit whose agent is off.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;
@@ -73,7 +73,7 @@ public struct NavTransformRequest
         _nav.agent!.TurnsObject = false;
     }
 
-    /// <summary>Updates the path to a target that moves. A unit that has arrived stays where it is.</summary>
+    /// <summary>Updates the path to a target that moves, until the unit has arrived.</summary>
     internal readonly void Replan()
     {
         if (_nav.agent is { HasPath: true } agent && agent.RemainingDistance >= agent.StoppingDistance && target.IsAlive)

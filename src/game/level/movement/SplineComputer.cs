@@ -61,7 +61,7 @@ public sealed class SplineComputer : Component
         return found;
     }
 
-    /// <summary>Returns the junctions between two positions, in their order on the path. Each comes with the index of its control point.</summary>
+    /// <summary>Returns the junctions between two positions, each with the index of its control point.</summary>
     [NotForScripts]
     public List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
@@ -86,7 +86,7 @@ public sealed class SplineComputer : Component
             _distances.Add(_distances[^1] + Vector3.Distance(_points[i - 1], _points[i]));
     }
 
-    /// <summary>Returns a point between two control points, on a Catmull-Rom curve, which passes through all control points.</summary>
+    /// <summary>Returns a point between control point i (t is 0) and the next one (t is 1).</summary>
     Vector3 Between(int i, float t) => Maths.CatmullRom(Point(i - 1), Point(i), Point(i + 1), Point(i + 2), t);
 
     Vector3 Point(int index)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Moves its object along a path: in each frame, or only when Move is called.</summary>
+/// <summary>Moves its object along a path.</summary>
 [ScriptType]
 public sealed class SplineFollower : Component
 {
@@ -8,7 +8,7 @@ public sealed class SplineFollower : Component
 
     [Authored] public SplineComputer? spline;
 
-    /// <summary>True to move in each frame, at Speed metres per second.</summary>
+    /// <summary>True to move in each frame, at Speed metres per second. False to move only when Move is called.</summary>
     [Authored, NotForScripts] public bool IsFollowing;
     [Authored, NotForScripts] public float Speed = 5;
     [Authored, NotForScripts] public WrapMode Wrap;
@@ -24,7 +24,7 @@ public sealed class SplineFollower : Component
     /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
-    /// <summary>Raised when the object has passed one or more junctions. Point is the index of the path's control point at the junction.</summary>
+    /// <summary>Raised when the object has passed junctions. Point is the index of the junction's control point.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
     [NotForScripts]
@@ -37,7 +37,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Moves the object to a position on the path, from 0 (beginning) to 1 (end). Does not raise the event NodesPassed.</summary>
+    /// <summary>Moves the object to a position on the path, from 0 to 1. Does not raise NodesPassed.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {
@@ -55,9 +55,9 @@ public sealed class SplineFollower : Component
         Follow();
     }
 
-    /// <summary>Changes to another path at a junction that the object has just passed. It is then as many metres past the junction as before.</summary>
-    /// <param name="point">Index of the present path's control point at the junction.</param>
-    /// <param name="turns">True to change <see cref="Direction"/> if the two paths have opposite directions, so that the object does not turn back.</param>
+    /// <summary>Changes to another path at a junction that the object has just passed.</summary>
+    /// <param name="point">Index of the junction's control point on the present path.</param>
+    /// <param name="turns">True to keep the object from turning back if the new path has the opposite direction.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {
@@ -78,7 +78,7 @@ public sealed class SplineFollower : Component
             Move(Speed * Clock.DeltaTime);
     }
 
-    /// <summary>Returns the junctions between two positions, in the order in which they are passed. Leaves out a junction exactly at "from".</summary>
+    /// <summary>Returns the junctions after "from" up to "to", in the order in which the object passes them.</summary>
     List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
         const float here = 1e-5f;

@@ -52,7 +52,7 @@ public struct DTPathFollower
     {
         if (_splineLength <= 0)
             return;
-        // Rounding errors can put an object this far past its goal. Without this tolerance, it would then go round a closed path once more.
+        // Rounding errors can put an object a little past its goal. It must not go round a closed path again.
         const float here = 1e-5f;
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
@@ -91,7 +91,7 @@ public struct Drivable
 
     [Authored, NotForScripts] public SceneObject? PilotObject;
 
-    /// <summary>The entity of PilotObject. Empty until PilotObject has been converted to an entity.</summary>
+    /// <summary>The entity of PilotObject. Empty until PilotObject has one.</summary>
     public Entity Pilot
     {
         get

@@ -1,14 +1,13 @@
-// Merges many small objects into one shape per material, so that they are drawn faster. The objects must not move afterwards.
-// They keep their colliders and other components.
+// Merges many small objects, so that they are drawn faster. The objects must not move afterwards.
 namespace Korvel;
 
-/// <summary>Merges its child objects into one shape per material just before its first frame. Until then, other components can change the objects.</summary>
+/// <summary>Merges its child objects just before its first frame.</summary>
 public sealed class RuntimeBatchingGroup : Component
 {
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>Merges its child objects into one shape per material as soon as it is created.</summary>
+/// <summary>Merges its child objects as soon as it is created.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);

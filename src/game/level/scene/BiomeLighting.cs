@@ -1,4 +1,4 @@
-// Changes the light of a scene. Each BiomeLightingSwitcher turns on its light when its object is activated.
+// Changes the light of a scene when an object with a BiomeLightingSwitcher is activated.
 namespace Korvel;
 
 public sealed class BiomeLightingSettings : DataAsset
@@ -10,7 +10,7 @@ public sealed class BiomeLightingSettings : DataAsset
     /// <summary>Metres from the camera at which fog begins, and at which fog hides everything.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
-    /// <summary>Name of an entry in content/daylight.txt, from which the scene gets its sky. If empty, the sky stays the same.</summary>
+    /// <summary>Name of the light in content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>
     [Authored] public string SkyBoxMaterial = "";
 }
 

@@ -1,7 +1,7 @@
-// Sorts images that are seen diagonally from above, so that near images cover those that are further away.
+// Sorts images by distance, so that near images cover the others.
 namespace ecs;
 
-/// <summary>Sets the sorting order of an object each time the object is activated. Moving objects need IsoDepthDynamic instead.</summary>
+/// <summary>Sets the sorting order of an object that does not move.</summary>
 public sealed class IsoDepth : Component
 {
     [Authored] int offset_order;
@@ -59,7 +59,7 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
-/// <summary>Limits the SpriteMask on its object to images whose sorting order is close to that of the object.</summary>
+/// <summary>Limits the object's SpriteMask to images that are about as far away as the object.</summary>
 public sealed class IsoMask : Component
 {
     [Authored] int front, back;

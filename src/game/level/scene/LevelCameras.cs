@@ -18,7 +18,7 @@ namespace ecs
 
 namespace Korvel.Vosk
 {
-    /// <summary>Shakes the camera. Hits cause a small shake, which also rolls the camera.</summary>
+    /// <summary>Shakes the camera.</summary>
     public sealed class CameraCustomFeedbacks : CameraFeedbacks
     {
         const float Roll = 1.25f, Seconds = 0.2f;

@@ -1,4 +1,4 @@
-// Components that connect an entity with its object in the scene, for example with the object's transform or animator.
+// Components that connect an entity with its object in the scene.
 // Scripts use the public members by name, so do not rename them.
 using Korvel.Engine.Animation;
 
@@ -85,7 +85,7 @@ public struct RB
         set => rb!.Rotation = value;
     }
 
-    /// <summary>Velocity. Setting it has no effect, except on projectiles.</summary>
+    /// <summary>Velocity. Can be set only for projectiles.</summary>
     public readonly Vector3 vel
     {
         get => rb!.Velocity;
@@ -98,7 +98,7 @@ public struct RB
         set => rb!.IsKinematic = value;
     }
 
-    /// <summary>Highest speed at which physics pushes the body out of another body, if the two overlap.</summary>
+    /// <summary>Highest speed at which physics pushes overlapping bodies apart.</summary>
     public readonly float maxDepenetrationVelocity
     {
         get => rb!.MaxDepenetrationVelocity;
@@ -131,7 +131,7 @@ public struct Animated
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 
-    /// <summary>Stops the animation. Fails and returns false while the animator is changing from one animation to another.</summary>
+    /// <summary>Stops the animation. Returns false while the animator changes to another animation.</summary>
     public readonly bool TryCancel() => animator!.TryCancel();
 
     public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
@@ -205,7 +205,7 @@ public struct Destructible
     [NotForScripts] public List<SceneObject>? Details, IgnoredDetails;
     [NotForScripts] public SceneObject? Core;
 
-    /// <summary>Breaks the object into pieces and throws them. A second call throws the same pieces again.</summary>
+    /// <summary>Breaks the object into pieces and throws them.</summary>
     public readonly void Destruct(Vector3? force = null, Vector3 torque = default)
     {
         foreach (var piece in Details ?? [])

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lists places (parts of the scenery) that appear later in the level, so that another thread prepares them in time.</summary>
+/// <summary>Lists places (parts of the scenery) that appear later in the level, so that they are prepared in time.</summary>
 public sealed class PlacesAhead : Component
 {
     [Authored] Place[] _places = [];

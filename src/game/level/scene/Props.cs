@@ -105,7 +105,7 @@ public sealed class TriggerZone : Component
 
     public event Action<Collider>? OnTrigger;
 
-    /// <summary>Returns a different color for each zone, so that developers can tell the zones apart.</summary>
+    /// <summary>Returns a different color for each zone, for developers.</summary>
     public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),
@@ -139,7 +139,7 @@ public sealed class WeatherFXBlocker : Component
     }
 }
 
-/// <summary>Hides its object if the player has chosen a graphics quality from the list _disabledPresets.</summary>
+/// <summary>Hides its object if the player has chosen one of the _disabledPresets.</summary>
 public sealed class ObjectQualityDisabler : Component
 {
     [Authored] QualityPreset[] _disabledPresets = [];
@@ -164,7 +164,7 @@ public sealed class AimForward : Component
 {
     [Authored] Transform? _targetFollow;
 
-    /// <summary>Where the camera is in first person and in third person. Nothing reads these points.</summary>
+    /// <summary>Not in use.</summary>
     [Authored] public Dictionary<EnumPlayerViewType, Transform> ViewPoints = [];
 
     public void SetTargetFollow(Transform? target) => _targetFollow = target;
@@ -176,7 +176,7 @@ public sealed class AimForward : Component
     }
 }
 
-/// <summary>Draws a rope between objects, even while the objects move.</summary>
+/// <summary>Draws a rope between objects.</summary>
 public sealed class Rope : Component
 {
     [Authored] Transform[] _points = [];

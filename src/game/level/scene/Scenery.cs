@@ -19,7 +19,7 @@ public sealed class Circling : Component
     }
 }
 
-/// <summary>Moves its object slowly back and forth around the object's original position.</summary>
+/// <summary>Moves its object slowly back and forth.</summary>
 public sealed class Floating : Component
 {
     [Authored] Vector3 _way = new(0, 0.06f, 0);

@@ -1,7 +1,7 @@
 // Small components that designers add to objects in scenes and templates.
 namespace Korvel
 {
-    /// <summary>Moves its object along with the camera, but does not turn the object. Used for falling snow, for example.</summary>
+    /// <summary>Moves its object along with the camera. Used for falling snow, for example.</summary>
     public sealed class FollowCamera : Component
     {
         /// <summary>Offset from the camera along the camera's own axes.</summary>
@@ -17,7 +17,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Sets how far the cameras can see, as long as the scene with this component is loaded.</summary>
+    /// <summary>Sets how far the cameras can see while its scene is loaded.</summary>
     public sealed class InitClipDistance : Component
     {
         [Authored] float _farClipDistance = 5000;
@@ -25,7 +25,7 @@ namespace Korvel
         float _prevClipDistance;
         bool _wasApplied;
 
-        /// <summary>The virtual cameras that have the same parent object as the main camera, including inactive ones.</summary>
+        /// <summary>The main camera's virtual cameras, including inactive ones.</summary>
         static List<VirtualCamera> Views => Camera.Main.OrNull()?.Transform.Parent?.Object.GetComponentsInChildren<VirtualCamera>(inactive: true) ?? [];
 
         protected override void OnFirstRun()
@@ -60,7 +60,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Enables a component for inverse kinematics after the first frame, when the body already has a pose.</summary>
+    /// <summary>Enables inverse kinematics after the first frame, when the body has a pose.</summary>
     public sealed class FIX_IK_START : Component
     {
         [Authored] Component _ik = null!;
@@ -119,7 +119,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Lets developers test aiming: turns a unit to its target, but does not tilt the unit.</summary>
+    /// <summary>Lets developers test aiming: turns a unit to its target.</summary>
     public sealed class TestAngle : Component
     {
         [Authored] bool _enable;

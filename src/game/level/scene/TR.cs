@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A position, a rotation, or both. An object that gets only a position from SetTo keeps its rotation, and vice versa.</summary>
+/// <summary>A position, a rotation, or both. SetTo does not change the one that is missing.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

@@ -2,7 +2,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
 
-/// <summary>Chooses the light that is shown after a victory. It fits the level, so that the sun does not shine after a fight at night.</summary>
+/// <summary>Chooses the light after a victory, so that the sun does not shine after a fight at night.</summary>
 public sealed class VictoryLight : Component
 {
     protected override void OnCreated()

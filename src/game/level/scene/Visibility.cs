@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Finds out whether a camera sees an entity. Checks all cameras if Any is true, otherwise only CamerasForChecking.</summary>
+/// <summary>Finds out whether a camera sees an entity. If Any is true, all cameras are checked.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;

@@ -1,4 +1,4 @@
-// Abilities of a unit. An ability runs a script and costs some of the unit's charge. The unit can use it again after a while.
+// Abilities of a unit. An ability runs a script and costs some of the unit's charge.
 using quill;
 
 namespace ecs;
@@ -56,7 +56,7 @@ public sealed class Ability(ConfAbility conf, double time)
 {
     public ConfAbility Conf { get; } = conf;
 
-    /// <summary>Entity that runs the ability's script. It is not the entity of the unit.</summary>
+    /// <summary>Entity that runs the ability's script. It is not the unit.</summary>
     public Entity ScriptEntity { get; set; }
 
     public EnumAbilityState State { get; set; }
@@ -80,7 +80,7 @@ public struct ApplyAbilityEvent
 
 public struct StopActiveAbilityEvent;
 
-/// <summary>Starts and stops abilities when a script asks for it. An ability also stops when its own script has ended.</summary>
+/// <summary>Starts and stops abilities when a script asks for it.</summary>
 public sealed class ApplyAbilitySystem : EntitySystem
 {
     Filter _all = null!, _starts = null!, _stops = null!;

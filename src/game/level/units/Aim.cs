@@ -2,7 +2,7 @@
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>How fast the player's aim moves, and the lowest and highest angles at which he can aim, in degrees.</summary>
+/// <summary>How fast the player's aim moves, and its lowest and highest angles in degrees.</summary>
 public struct Aim
 {
     public float HorizontalSensitivity, VerticalSensitivity, AimSensitivity;

@@ -13,6 +13,6 @@ static class BodyParameter
 
     public const string Death = "Death", MeleeAttackType = "MeleeAttackType";
 
-    /// <summary>Triggers: parameters without a value. A trigger is set when something happens, such as a hit.</summary>
+    /// <summary>Triggers, which are set when something happens, such as a hit.</summary>
     public const string CoverIn = "CoverIn", CoverOut = "CoverOut", MeleeAttack = "MeleeAttack", Hit = "Hit", Die = "Die";
 }

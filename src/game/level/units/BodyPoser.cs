@@ -1,5 +1,4 @@
-// Chooses the pose or movement that shows what a unit is doing. Lasting poses come from the table Postures. Short actions, such as
-// a jump or a hit, interrupt these poses.
+// Chooses the pose or movement that shows what a unit is doing. Lasting poses come from the table Postures. Short actions interrupt them.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -8,13 +7,13 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
-    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: while looking over the cover, while hiding, and in danger.</summary>
+    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: when it looks out, hides, or is in danger.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
     /// <summary>Largest angle by which the weapon lags behind the unit's aim, in degrees.</summary>
     const float MostSway = 2.5f;
 
-    /// <summary>Angle by which the weapon moves even while the unit's aim does not change, in degrees.</summary>
+    /// <summary>Angle by which the weapon always moves a little, in degrees.</summary>
     const float Drift = 0.35f;
 
     /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
@@ -83,10 +82,10 @@ sealed class BodyPoser
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" says which one is played.</summary>
+    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" is an index in this list.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements for deaths. The animator's parameter "Death" says which one is played. If "Death" is 0, DeathFrom chooses a movement.</summary>
+    /// <summary>Movements for deaths. The animator's parameter "Death" is an index in this list. If it is 0, DeathFrom chooses.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
@@ -117,7 +116,7 @@ sealed class BodyPoser
 
     public string HidingPose { get; init; } = "hide";
 
-    /// <summary>Pose for driving or flying. A value that begins with "~" is a movement, not a pose.</summary>
+    /// <summary>Pose for driving or flying. A name that begins with "~" is a movement.</summary>
     public string PilotPose { get; init; } = "~drive";
 
     /// <summary>Factor for how far a hit moves the body. 1 is normal.</summary>
@@ -143,10 +142,10 @@ sealed class BodyPoser
     /// <summary>Whether the unit has little health left.</summary>
     public bool IsWeak { get; set; }
 
-    /// <summary>Height of the cover's edge in metres. The head stays below it. If null, only the pose decides where the head is.</summary>
+    /// <summary>Height of the cover's edge in metres. A hiding unit keeps its head below it. If null, the unit does not duck.</summary>
     public float? Edge { get; set; }
 
-    /// <summary>Whether an enemy aims at the unit. The unit then keeps its head behind its cover.</summary>
+    /// <summary>Whether an enemy aims at the unit.</summary>
     public bool IsAimedAt { get; set; }
 
     public bool IsAiming => _aims && !IsDead;
@@ -185,7 +184,7 @@ sealed class BodyPoser
     /// <summary>Chooses how the unit stands when it has nothing to do: 0, 1 or 2.</summary>
     public void Idle(int kind) => _idle = kind;
 
-    /// <summary>Interrupts the body's present pose to play a movement once. Does nothing if the unit is dead.</summary>
+    /// <summary>Plays a movement once. Does nothing if the unit is dead.</summary>
     public void Act(string move, float seconds = 0, float blend = 0.08f)
     {
         if (IsDead)
@@ -213,7 +212,7 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
-    /// <param name="move">Movement that shows the fall. Empty if the body falls limp, without a movement.</param>
+    /// <param name="move">Movement that shows the fall. Empty if the body falls limp.</param>
     public void Die(string move)
     {
         if (IsDead)
@@ -280,7 +279,7 @@ sealed class BodyPoser
             Choose(time);
         Duck(time);
 
-        // The weapon turns to its target gradually. Otherwise it would jump when the unit begins or stops aiming.
+        // The weapon must not jump when the unit begins or stops aiming.
         bool points = IsAiming && !_isActing && Held != Arms.Blade;
         _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
         var aim = Sway(time) * _look;
@@ -297,7 +296,7 @@ sealed class BodyPoser
         _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
     }
 
-    /// <summary>Returns the direction of the weapon. Without a scope, the weapon lags behind the unit's aim and always moves a little.</summary>
+    /// <summary>Returns the direction of the weapon, which lags a little behind the unit's aim.</summary>
     Vector2 Sway(float time)
     {
         _sway = Maths.MoveToward(_sway, _state.SwaysFreely ? 1 : 0, time / 0.25f);
@@ -317,7 +316,7 @@ sealed class BodyPoser
             Act("slide", BodyMove.Read("slide").Length * SlideSpeed * 1.36f / MathF.Max(_speed, SlideSpeed));
         if (_isActing)
         {
-            // A unit that wants to fire gets up before its slide into cover is over, so that the first shot is not late.
+            // A unit that wants to fire gets up early from its slide into cover, so that the first shot is not late.
             bool rises = _aims && _figure.PoseName == "slide" && _speed < SlideSpeed / 2;
             if (_figure.IsMoving && !rises)
                 return;
@@ -377,7 +376,7 @@ sealed class BodyPoser
         return true;
     }
 
-    /// <summary>Makes a unit duck while it hides in cover. The lower the cover, the lower the unit ducks.</summary>
+    /// <summary>Makes a unit in cover duck. Behind a low cover, it ducks lower.</summary>
     void Duck(float time)
     {
         bool isHidden = IsCrouching && IsInCover;
@@ -390,7 +389,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays the movement for a trigger of the animator. Scripts can play any movement by setting a trigger with the movement's name.</summary>
+    /// <summary>Plays the movement for a trigger of the animator. A trigger can have the name of any movement.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)
@@ -399,7 +398,7 @@ sealed class BodyPoser
             Act(move);
     }
 
-    /// <summary>Measures how fast the unit moves, so that its legs run at the same speed. Ignores sudden changes of position.</summary>
+    /// <summary>Measures how fast the unit runs. Ignores sudden changes of position.</summary>
     void Measure(float time)
     {
         var position = _figure.Transform.Position;

@@ -1,4 +1,4 @@
-// What a body should show, such as aiming or running. Scripts decide this, and BodyPoser chooses a pose that fits.
+// What a body should show, such as aiming or running. BodyPoser chooses a pose that fits.
 namespace Korvel.Vosk;
 
 public enum ActionState
@@ -27,7 +27,7 @@ public sealed class BodyClip
     /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. If it is empty, Lowers decides: true plays the usual reload of the weapon, false plays no movement.</summary>
+    /// <summary>Name of the movement. If it is empty and Lowers is true, the weapon's usual reload is played.</summary>
     [Authored] public string Move = "";
 }
 
@@ -37,7 +37,7 @@ public sealed class BodyState
 
     public MovementState Movement { get; set; }
 
-    /// <summary>1 while the unit aims, otherwise 0. There are no values in between.</summary>
+    /// <summary>1 while the unit aims, otherwise 0.</summary>
     public float Look { get; set; }
 
     public float Ready { get; set; }
@@ -70,7 +70,7 @@ public sealed class BodyState
 
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
-    /// <summary>Kind of weapon for which the body is posed. Scripts can choose a kind that the unit does not hold.</summary>
+    /// <summary>Kind of weapon for which the body is posed. It can differ from Held.</summary>
     public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
 
     /// <summary>True to raise the weapon, false to lower it. If null, the unit raises the weapon while it aims.</summary>
@@ -92,7 +92,7 @@ public sealed class BodyState
 
     public float ClipProgress => Clip == null ? 1 : MathF.Min(ClipTime * ClipSpeed / MathF.Max(Clip.Seconds, 0.01f), 1);
 
-    /// <summary>Seconds since the last shot. When the unit stops firing, this is set to a very large number, to end the recoil.</summary>
+    /// <summary>Seconds since the last shot. Set it to a very large number to end the recoil.</summary>
     public float SinceShot { get; set; } = float.MaxValue;
 
     public string Instead(string shows) => Replaced?.GetValueOrDefault(shows) ?? shows;
