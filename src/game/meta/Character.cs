@@ -83,7 +83,7 @@ public sealed class Character : IPersistent
         EnergyRegeneration.Save(ref data.energy);
     }
 
-    /// <summary>Upgrades an item by one level and takes the price. Returns false if the item is missing, fully upgraded or too expensive.</summary>
+    /// <summary>Upgrades an item by one level and takes the price. Returns false if that is not possible.</summary>
     /// <param name="item">The item to upgrade. It is replaced with the upgraded one.</param>
     /// <param name="isWorn">True if the player wears the item, false if it is in the inventory.</param>
     public bool Improve(ref Item item, bool isWorn, bool isFree)
@@ -153,7 +153,7 @@ public static class CharacterExtension
             character.EquipNew(id);
     }
 
-    /// <summary>Makes sure that the player wears a skin and has a weapon equipped, because no level can start without them.</summary>
+    /// <summary>Makes sure that the player has a skin and a weapon equipped. No level can start without them.</summary>
     internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
     {
         var (equipment, inventory) = (character.Equipment, character.Inventory);

@@ -1,5 +1,4 @@
-// The equipment that the player or another unit wears. When an item is put on, a placeholder takes its slot in the inventory, so there is
-// always room to take it off again.
+// The equipment that a unit wears. A placeholder in the inventory keeps a slot free for each worn item, so that it can be taken off again.
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)

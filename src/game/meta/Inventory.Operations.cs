@@ -5,7 +5,7 @@ public sealed partial class Inventory
 {
     public void AddItem(Item newItem) => AddItemEx(newItem);
 
-    /// <summary>Adds an item. Ignores a second copy of a unique item. A full inventory makes room for one stack, but not for more.</summary>
+    /// <summary>Adds an item. Ignores a second copy of a unique item.</summary>
     /// <returns>An item with the amount that found no room.</returns>
     public Item AddItemEx(Item newItem, Index slotIdx = default) =>
         newItem.IsUnique() && !CanAddItemAsUnique(newItem) ? newItem.GetEmpty() : Add(newItem, slotIdx);
@@ -104,7 +104,7 @@ public sealed partial class Inventory
         }
     }
 
-    /// <summary>Returns the index of the smallest stack with enough of this item. If two are equally large, prefers the same color and upgrade level.</summary>
+    /// <summary>Returns the index of the smallest stack with enough of this item.</summary>
     public Index FindConsumableItemIdx(Item item)
     {
         Index best = default;
@@ -188,7 +188,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Change());
     }
 
-    /// <summary>Moves an item onto another one. If they can form a stack, moves as much as fits; otherwise swaps them.</summary>
+    /// <summary>Moves an item onto another one. Swaps the two if they cannot form a stack.</summary>
     public static void SwapOrStack(Inventory from, int fromIdx, Inventory to, int toIdx)
     {
         if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))
@@ -253,7 +253,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item of a full inventory, or adds a slot if no item may be sold. False if all slots are reserved for worn items.</summary>
+    /// <summary>Sells the weakest item of a full inventory, or adds a slot. Returns false if there is still no room.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

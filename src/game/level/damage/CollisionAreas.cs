@@ -28,7 +28,7 @@ public struct CollisionFilter
     /// <summary>The units that are in the collision area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>Returns the units that are in the collision area now, except the forgotten ones.</summary>
+    /// <summary>Returns the units that are in the collision area now. ForgetContact excludes a unit.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];

@@ -52,7 +52,7 @@ public struct DTPathFollower
     {
         if (_splineLength <= 0)
             return;
-        // Rounding errors can put an object a little past its goal. It must not go round a closed path again.
+        // Rounding errors can put an object a little past its goal. The object must not go round the whole path because of them.
         const float here = 1e-5f;
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
         bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;

@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Core;
 /// <summary>Attaches clothes to the bones of a body, and detaches them.</summary>
 public static class BoneMerge
 {
-    /// <summary>Replaces the bones of the clothes (source) with those bones of the body (target) that have the same names.</summary>
+    /// <summary>Replaces the bones of the clothes (source) with those of the body (target). Bones are matched by name.</summary>
     public static void MergeSkin(Skin source, ISkin target)
     {
         source.Root = target.Bones[(int)Bone.Hips];
@@ -40,7 +40,7 @@ public static class BoneMerge
     }
 }
 
-/// <summary>Attaches clothes to the body _target before the first frame. For clothes that are part of a scene or template.</summary>
+/// <summary>Attaches clothes to the body _target before the first frame.</summary>
 public sealed class BoneMergeComponent : Component
 {
     [Authored] FigureBody? _target;

@@ -19,13 +19,13 @@ static class FallRoom
     /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>
     const float Deep = 0.4f;
 
-    /// <summary>Height and distance of the cover for which the movements "death-cover" and "death-on-cover" were made, in metres.</summary>
+    /// <summary>Height and distance of the cover in the movements "death-cover" and "death-on-cover", in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
-    /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first, because they fit the direction of the shot.</summary>
+    /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Spheres that together cover a body and its weapon, to test whether there is room. Each center is relative to its bone.</summary>
+    /// <summary>Spheres that cover a body and its weapon. Each center is relative to its bone.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.17f), (Bone.Chest, new(0, 0.14f, 0), 0.18f), (Bone.Hips, default, 0.17f),
@@ -37,7 +37,7 @@ static class FallRoom
         (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
     ];
 
-    /// <summary>Returns the first of these movements that ends in a free place, or null if there is no room to lie down.</summary>
+    /// <summary>Returns the first of these movements for which there is room, or null.</summary>
     public static Fall? Find(Transform body, params ReadOnlySpan<string> moves)
     {
         var things = ThingsNear(body);
@@ -49,7 +49,7 @@ static class FallRoom
         return null;
     }
 
-    /// <summary>Returns a fall that ends on the low cover in front of the unit. Null if there is no such cover or not enough room.</summary>
+    /// <summary>Returns a fall onto the low cover in front of the unit. Null if that is not possible.</summary>
     public static Fall? FindOnCover(Transform body)
     {
         int walls = Layers.MaskOf("Wall");
@@ -75,7 +75,7 @@ static class FallRoom
         return things;
     }
 
-    /// <param name="size">1 to test the whole size of the body. With a smaller number, the body may overlap other objects a little.</param>
+    /// <param name="size">Factor for the size of the body. Below 1, the body may overlap other objects a little.</param>
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
@@ -89,7 +89,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>Returns spheres that cover the body as it lies at the end of a fall, relative to the position where the unit stood.</summary>
+    /// <summary>Returns spheres that cover the fallen body, relative to the position where the unit stood.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;

@@ -15,7 +15,7 @@ public struct Health
     public readonly float Normalize => Current / Max;
 }
 
-/// <summary>Damage cannot reduce the unit's health below HealthForActivate. Protects friends, and protects bosses until the next part of the fight.</summary>
+/// <summary>Damage cannot reduce the unit's health below HealthForActivate.</summary>
 public struct ImmortalHealthActivator
 {
     public float HealthForActivate;

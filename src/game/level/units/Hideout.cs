@@ -1,5 +1,4 @@
-// What the player's body has to know while he is in cover: the height of the cover's edge, and whether an enemy aims at him. Updated
-// several times per second, because covers can break.
+// Finds out how high the player's cover is, and whether an enemy aims at him.
 namespace Korvel.Vosk;
 
 sealed class Hideout(Entity unit)

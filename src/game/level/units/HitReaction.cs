@@ -1,4 +1,4 @@
-// The parts of a body that can be hit. The design data refers to them by name, to say how the unit moves after a hit.
+// The parts of a body that can be hit. The design data refers to them by name.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]

@@ -1,4 +1,4 @@
-// Shows what a unit takes into its hands during a movement, such as a magazine or a bottle to throw. The file moves.txt says when.
+// Shows what a unit takes into its hands during a movement, such as a magazine. The file moves.txt says when.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -60,7 +60,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Hides or shows the weapon's magazine. Only works if the weapon has a second 3D shape, whose name ends with "-open".</summary>
+    /// <summary>Hides or shows the weapon's magazine. The shape without a magazine has "-open" at the end of its name.</summary>
     void Open(bool isOpen)
     {
         if (_looks.IsAlive())
@@ -95,7 +95,7 @@ sealed class InHands
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }
 
-    /// <summary>Returns the name of a 3D shape for a thing such as "magazine". Prefers a shape made for this weapon. Empty if there is none.</summary>
+    /// <summary>Returns the name of the 3D shape for a thing such as "magazine". Empty if there is none.</summary>
     string ShapeOf(string what)
     {
         if (what == "none")
@@ -106,11 +106,11 @@ sealed class InHands
         return ShapeReader.Has(what) ? what : "";
     }
 
-    /// <summary>Converts a point from moves.txt, where forward is negative z, to a scene, where forward is positive z.</summary>
+    /// <summary>Converts a point from moves.txt, where forward is negative z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 
-/// <summary>Something that a unit drops, such as an empty magazine. It falls, bounces, and disappears after some seconds.</summary>
+/// <summary>Something that a unit drops, such as an empty magazine. It disappears after some seconds.</summary>
 public sealed class FallingThing : Component
 {
     const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f, Thickness = 0.03f;

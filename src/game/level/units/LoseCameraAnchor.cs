@@ -2,13 +2,10 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Shows the player's body after he has fallen. If a wall would hide it from the camera's usual position, the camera looks from higher up
-/// or from another side. If the body rolls away, the camera follows.
-/// </summary>
+/// <summary>Shows the player's body after he has fallen. The camera looks from a direction in which no wall hides the body.</summary>
 public sealed class LoseCameraAnchor : Component
 {
-    /// <summary>Camera positions, in degrees around the unit and upwards. (0, 0) is the usual one. The first that shows the whole body is taken.</summary>
+    /// <summary>Camera positions, in degrees around the unit and upwards. The first that shows the whole body is taken.</summary>
     static readonly (float Turn, float Rise)[] Directions =
     [
         (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
@@ -18,7 +15,7 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>In metres. Above: from a part of the body up to the point that the camera must see. Beside, Behind: free space that the camera needs.</summary>
+    /// <summary>In metres: how much must be visible above the body, and the free space that the camera needs beside and behind itself.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
@@ -27,13 +24,13 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Seconds between two searches for a better position.</summary>
     const float SearchInterval = 0.2f;
 
-    /// <summary>Speed of the change to a new direction. With 5, the camera covers nine tenths of the angle in half a second.</summary>
+    /// <summary>How fast the camera changes to a new direction. A larger number is faster.</summary>
     const float Gliding = 5;
 
-    /// <summary>If a wall is in the way, the camera comes closer to the unit, but keeps at least this fraction of its usual distance.</summary>
+    /// <summary>Smallest distance from the camera to the unit, as a fraction of the usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it covers its usual distance from the unit in a second.</summary>
+    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it needs one second for its usual distance.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -85,14 +82,14 @@ public sealed class LoseCameraAnchor : Component
         Transform.Position = _start;
     }
 
-    /// <summary>Returns how much of the distance from the body's chest to the camera is free of walls, as a fraction. At least Nearest.</summary>
+    /// <summary>Returns how much of the line from the chest to the camera is free of walls. 1 is the whole line.</summary>
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);
         return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
-    /// <summary>Chooses the direction that shows most of the body. A camera that is already in position changes only to a better direction.</summary>
+    /// <summary>Chooses the direction that shows most of the body.</summary>
     void ChooseDirection(ISkin body)
     {
         int least = _approached < 1 ? int.MaxValue : CountHidden(body, _wanted);
@@ -114,7 +111,7 @@ public sealed class LoseCameraAnchor : Component
             + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Counts the parts of the body that walls hide. Adds 1 for a wall close beside the camera, because it would fill half of the screen.</summary>
+    /// <summary>Counts the parts of the body that walls hide. A wall close beside the camera counts, too.</summary>
     int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
         var camera = PositionAt(body, direction);
@@ -131,7 +128,7 @@ public sealed class LoseCameraAnchor : Component
     static bool IsHidden(Vector3 part, Vector3 camera)
     {
         part.Y += Above;
-        // The ray starts at the body, because the camera may be inside a wall, and a ray does not hit a wall from inside.
+        // The camera may be inside a wall. A ray from there would not hit the wall, so the ray starts at the body.
         return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + Behind, Walls);
     }
 }

@@ -7,7 +7,7 @@ namespace Korvel
         BACKWARD,
     }
 
-    /// <summary>A value with limits. Only the result is limited, not each change, so changes can be undone in any order.</summary>
+    /// <summary>A value with limits. Its changes can be undone in any order.</summary>
     public sealed class ModVar(float val, float min, float max)
     {
         sealed class Shared
@@ -103,7 +103,7 @@ namespace ecs
 
         public readonly IReadOnlyList<ActiveModifier> active => _active ?? [];
 
-        /// <summary>Resets all values. A new component does this by itself when it is first used.</summary>
+        /// <summary>Resets all values.</summary>
         public void Init()
         {
             _values = new ModVar[Count];
@@ -162,6 +162,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing, because modifiers do not change by themselves: each one lasts until Modifiers.Remove ends it.</summary>
+    /// <summary>Does nothing. A modifier lasts until Modifiers.Remove ends it.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }

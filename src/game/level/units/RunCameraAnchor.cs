@@ -1,34 +1,28 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Follows a running unit with the camera. The camera looks toward the end of the run, not along each part of the path, so that it does not
-/// swing at every corner. On the last metres, it moves to its position at the unit's cover.
-/// </summary>
-/// <remarks>
-/// The camera gets its position from the unit in each frame, so the unit is always on the screen. If a wall would hide the unit, the camera
-/// moves to the unit's trail (the path on which it has just run), because no wall can be there.
-/// </remarks>
+/// <summary>Follows a running unit with the camera. The camera looks toward the end of the run, so that it does not swing at every corner.</summary>
+/// <remarks>If a wall would hide the unit, the camera moves to the path that the unit has just run. No wall can be there.</remarks>
 public sealed class RunCameraAnchor : Component
 {
-    /// <summary>Degrees per second by which the camera turns.</summary>
+    /// <summary>Usual speed at which the camera turns, in degrees per second.</summary>
     const float Turning = 120;
 
-    /// <summary>Highest turning speed, in degrees per second. The camera speeds up if the unit would reach its cover before the turn is finished.</summary>
+    /// <summary>Highest speed at which the camera turns, in degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run at which the camera usually turns to the direction that the unit will face in cover.</summary>
+    /// <summary>Metres before the end of a run at which the camera usually turns to the direction of the cover.</summary>
     const float LastMetres = 8;
 
-    /// <summary>If the directions of the run and the cover differ by less than this many degrees, the camera always looks in the cover's direction.</summary>
+    /// <summary>Degrees between the directions of the run and the cover. Below this angle, the camera always looks in the cover's direction.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>If the camera has to turn by more than this many degrees during the run, it begins to turn at the start, not on the last metres.</summary>
+    /// <summary>Degrees between the directions of the run and the cover. Above this angle, the camera turns from the start of the run.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
     const float Arriving = 4;
 
-    /// <summary>Before the camera can move to its position at the cover, it must have at most this many degrees left to turn.</summary>
+    /// <summary>Degrees that the camera may still have to turn when it begins to move to its position at the cover.</summary>
     const float AlmostTurned = 20;
 
     /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
@@ -54,10 +48,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Smallest distance between the unit and the camera while the camera avoids a wall, in metres.</summary>
     const float Nearest = 1;
 
-    /// <summary>Metres per second at which the camera comes closer to the unit to avoid a wall, and at which it moves away again.</summary>
+    /// <summary>Metres per second at which the camera comes closer to the unit, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees. The edge of a 9:16 screen is at 14 degrees.</summary>
+    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -66,10 +60,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres from the middle of the unit to its side, including its equipment.</summary>
     const float Shoulder = 0.4f;
 
-    /// <summary>Name of the object that the main camera follows during a run. It is not a child of the unit, so it does not turn with the unit.</summary>
+    /// <summary>Name of the object that the main camera follows during a run. It does not turn with the unit.</summary>
     const string Free = "RunEye";
 
-    /// <summary>The unit's trail: points on which it has just run, from the oldest to the latest.</summary>
+    /// <summary>Points of the path that the unit has just run, the oldest first.</summary>
     readonly List<Vector3> _trail = [];
 
     SceneObject _free = null!;
@@ -84,9 +78,9 @@ public sealed class RunCameraAnchor : Component
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
     float _arrived;                             // 0 while the camera is behind the unit, 1 when it has reached its position at the cover
-    float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path that the unit has run
+    float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path behind the unit
     float _detourAngle;                         // degrees by which the camera moves around the unit to avoid a wall
-    float _trailLength;                         // metres between the unit and the camera, along the trail, while the camera avoids a wall
+    float _trailLength;                         // metres from the unit back to the camera, while the camera avoids a wall
 
     protected override void OnCreated()
     {
@@ -126,7 +120,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Whether the camera stays where it is for a moment after a run. It does so if it was avoiding a wall when the run ended.</summary>
+    /// <summary>Whether the camera waits where it is, because it was avoiding a wall when the run ended.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -205,13 +199,13 @@ public sealed class RunCameraAnchor : Component
         _detour = 0;
         _trailLength = _offset.Length();
         _trail.Clear();
-        // The unit has no trail yet, so the camera uses the straight line from its present position to the unit.
+        // The trail begins with the straight line from the camera to the unit.
         var from = camera.Transform.Position with { Y = unit.Y };
         for (float at = 0, length = Vector3.Distance(from, unit); at < length; at += Step)
             _trail.Add(Vector3.Lerp(from, unit, at / length));
     }
 
-    /// <summary>Returns "position" or, if a wall would hide the unit from there, a point closer to the path that the unit has just run.</summary>
+    /// <summary>Returns "position". If a wall would hide the unit from there, returns a point closer to the path behind the unit.</summary>
     Vector3 AvoidWalls(Vector3 unit, Vector3 position, NavAgent runner)
     {
         var soon = PositionSoon(runner);
@@ -228,7 +222,7 @@ public sealed class RunCameraAnchor : Component
         return _detour > 0 ? Between(position, trail, unit) : position;
     }
 
-    /// <summary>Returns the greatest distance, in metres, at which the camera can follow the unit along its path without a wall in between.</summary>
+    /// <summary>Returns how far behind the unit the camera can be and still see it, in metres.</summary>
     float FreeTrail(Vector3 unit, Vector3 soon)
     {
         float metres = _offset.Length();
@@ -248,7 +242,7 @@ public sealed class RunCameraAnchor : Component
         float part = Ease.InOutSine.At(_detour);
         from -= unit;
         to -= unit;
-        // The signed angle can jump from 180 to −180 degrees. Without DeltaAngle, the camera would then jump to the other side of the unit.
+        // The signed angle can jump from 180 to −180 degrees. The camera must not jump with it.
         _detourAngle += Maths.DeltaAngle(_detourAngle, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));
         var offset = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _detourAngle * part * Maths.DegreesToRadians));
         float length = float.Lerp(1, to.WithY(0).Length() / from.WithY(0).Length(), part);
@@ -262,7 +256,7 @@ public sealed class RunCameraAnchor : Component
         return Physics.Raycast(head, camera - head, out _, Vector3.Distance(head, camera) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>Returns the point that is this many metres behind the unit on the path that it has run, at the height of the camera.</summary>
+    /// <summary>Returns the point that is this many metres behind the unit on its path.</summary>
     Vector3 PointOnTrail(Vector3 unit, float metres)
     {
         var at = unit;
@@ -310,7 +304,7 @@ public sealed class RunCameraAnchor : Component
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
     }
 
-    /// <summary>Returns the cover to which the unit runs. Null if the unit does not run to a cover.</summary>
+    /// <summary>Returns the cover to which the unit runs, or null.</summary>
     ecs.CoverLink? FindCover()
     {
         var unit = Transform.Parent!.GetComponentInChildren<UnitModelController>()?.Unit ?? default;

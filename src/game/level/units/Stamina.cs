@@ -19,7 +19,7 @@ public struct Stamina
     public void Add(int delta) => current = (uint)Math.Clamp(current + (long)delta, 0, max);
 }
 
-/// <summary>Marks a unit that has used an ability in this frame, and has paid for it with charge (Stamina).</summary>
+/// <summary>Marks a unit that has spent charge on an ability in this frame.</summary>
 public struct StaminaChangeEvent;
 
 public struct StaminaRestore
@@ -27,7 +27,7 @@ public struct StaminaRestore
     /// <summary>Charge that the unit gets back per second. If negative, the unit loses charge.</summary>
     public float per_sec;
 
-    /// <summary>Restored charge that is not a whole point yet. Collected here, because "current" is a whole number.</summary>
+    /// <summary>Restored charge that is not a whole point yet.</summary>
     public float tmp_accum;
 }
 

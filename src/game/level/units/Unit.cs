@@ -13,7 +13,7 @@ public struct Unit
 
     public readonly bool HasStats() => true;
 
-    /// <summary>Returns the health and damage for the unit's level, which counts from 1. Above the highest level, they stay the same.</summary>
+    /// <summary>Returns the health and damage for the unit's level, which counts from 1.</summary>
     public readonly ConfUnitClassStats GetLevelStats() => GetLevelStatsList().AtLevel(level - 1L) ?? new();
 
     [NotForScripts]
@@ -42,7 +42,7 @@ public struct Party
 {
     [Authored] public EnumParty type;
 
-    /// <summary>All parties on the same side as this party. A party that belongs to both sides counts as bad.</summary>
+    /// <summary>All parties on the same side as this party.</summary>
     public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
 
     public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;

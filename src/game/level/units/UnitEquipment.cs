@@ -2,7 +2,7 @@
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Equipment of a unit, and a list of its guns with their bullets, in the order of the equipment slots.</summary>
+/// <summary>Equipment of a unit, and its guns with their bullets.</summary>
 public struct EquipmentData
 {
     public Equipment? Equipment;
@@ -18,7 +18,7 @@ public struct EquipmentData
             .FindAll(slot => slot.Occupied)
             .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, equipment));
 
-    /// <summary>Puts an item into an equipment slot. If the item does not belong there, throws an exception and changes nothing.</summary>
+    /// <summary>Puts an item into an equipment slot. Throws an exception if the item does not belong there.</summary>
     public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
     {
         Equipment!.EquipInSlot(item, name);
@@ -44,7 +44,7 @@ public struct EquipmentData
         new() { Item = item, EquipmentSlot = slotType, Ammo = StatsHelper.GetWeaponFigures(item, worn).Magazine };
 }
 
-/// <summary>Clothes of a unit, in the order in which the unit has put them on. Each piece is an entity of its own.</summary>
+/// <summary>Clothes of a unit. Each piece is an entity of its own.</summary>
 public struct Dresses
 {
     List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
@@ -66,7 +66,7 @@ public struct Dresses
         (_worn ??= []).Add((dress, dressEntity));
     }
 
-    /// <summary>Takes off a piece of clothing, but does not destroy the entity of the clothing.</summary>
+    /// <summary>Takes off a piece of clothing. Does not destroy its entity.</summary>
     public readonly void Remove(Entity item)
     {
         if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)

@@ -77,7 +77,7 @@ public sealed partial class UnitModelController
 
     public bool InHitProgress() => _hitReaction.InProgress;
 
-    /// <summary>Shows a hit on the body. Always returns 0, which scripts ignore.</summary>
+    /// <summary>Shows a hit on the body. Always returns 0.</summary>
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();
@@ -106,7 +106,7 @@ public sealed partial class UnitModelController
             _renderer!.Enabled = false;
         if (data.NoAnim || _isSit)
         {
-            // A standing unit shows the hit before it falls. Units that crouch or sit fall at once.
+            // Only a standing unit shows the hit before it falls.
             bool stands = !_isSit && !_animator.GetBool(BodyParameter.IsPilot);
             _poser?.Die(stands ? DeathBy(data.Force) : "");
             _falls.Add(StartRoutine(FallWith(data.Force, stands ? HitSeconds : 0)));
@@ -139,14 +139,14 @@ public sealed partial class UnitModelController
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>Returns the movement that shows a death by a hit of this force. Does not check whether there is room for the falling body.</summary>
+    /// <summary>Returns the movement for a death by a hit of this force. Does not check whether there is room to fall.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Decides at random whether a unit falls onto its low cover. Never true for the player, because the camera would not show his fall.</summary>
+    /// <summary>Decides at random whether a unit falls onto its low cover. The player never does, because the camera would not show it.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)
@@ -187,7 +187,7 @@ public sealed partial class UnitModelController
         Object.SetLayer(VisibleBodyLayer);
     }
 
-    /// <summary>Moves the player's body back to his position while he gets up, because the fall has moved the body away.</summary>
+    /// <summary>Moves the player's body back to his position while he gets up.</summary>
     IEnumerator ComeBack()
     {
         const float seconds = 1.2f;
@@ -228,7 +228,7 @@ public sealed partial class UnitModelController
         _limp?.Rest();
     }
 
-    /// <summary>Lets animations move the body again. An enemy then gets up where its body lies. For the player, see ComeBack.</summary>
+    /// <summary>Lets animations move the body again. An enemy gets up where its body lies.</summary>
     void EndFall()
     {
         if (_limp == null)

@@ -35,7 +35,7 @@ public sealed partial class UnitModelController
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
 
-    /// <summary>Colors the edges of the body. With NONE, only an enemy keeps colored edges (see SetDanger).</summary>
+    /// <summary>Colors the edges of the body. NONE removes the color.</summary>
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
@@ -50,7 +50,7 @@ public sealed partial class UnitModelController
         }
     }
 
-    /// <summary>Colors the edges of an enemy, so that it is easier to see. A color from SetColorMark has priority.</summary>
+    /// <summary>Colors the edges of an enemy, so that it is easier to see.</summary>
     [NotForScripts]
     public void SetDanger(bool isDangerous)
     {
@@ -79,7 +79,7 @@ public sealed partial class UnitModelController
         Paint(color);
     }
 
-    /// <summary>Makes a unit bright for a moment when it is hit, so that the player sees the hit.</summary>
+    /// <summary>Makes a unit bright for a moment when it is hit.</summary>
     void StepHitLight(float time)
     {
         if (_hitLight <= 0)

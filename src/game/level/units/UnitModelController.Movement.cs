@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Names of usual poses, each with the name of the pose that replaces it. Names that begin with "~" are movements.</summary>
+    /// <summary>Maps usual poses to the poses that replace them. Names that begin with "~" are movements.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -22,7 +22,7 @@ public sealed partial class UnitModelController
     HeldWeapon? _gun;
     bool _aiming;
 
-    /// <summary>Lets the unit aim and fire with the weapon in its hands. Throws an exception if gun_tfm is no weapon that a unit can hold.</summary>
+    /// <summary>Lets the unit aim and fire with the weapon in its hands.</summary>
     public void EquipWeapon(Transform gun_tfm, EnumItemType type)
     {
         SetHasWeapon(true);
@@ -61,7 +61,7 @@ public sealed partial class UnitModelController
     /// <param name="time">Speed of the reload, despite the name "time". 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    /// <summary>Moves the unit's body as the weapon's ShotClip says. If that clip names no movement, shows a recoil.</summary>
+    /// <summary>Plays the weapon's ShotClip. If the clip names no movement, shows a recoil.</summary>
     public void SetShooting()
     {
         var clip = Gun.ShotClip;
@@ -70,7 +70,7 @@ public sealed partial class UnitModelController
             OnFire();
     }
 
-    /// <summary>Holds the weapon up, whatever the unit does, until SetWeaponAim, SetWeaponIdle or StopAnim is called.</summary>
+    /// <summary>Holds the weapon up until SetWeaponAim, SetWeaponIdle or StopAnim is called.</summary>
     public void SetAimingPose() => HoldUp(Gun.AimingClip, true);
 
     public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);

@@ -1,5 +1,4 @@
-// The body of a unit. Scripts tell the body what the unit does. The body then chooses poses and moves its bones. The colliders for bullets
-// move with the bones, so a shot hits exactly what the player sees.
+// The body of a unit. Scripts tell the body what the unit does, and the body chooses a pose. Bullets hit colliders that move with the bones.
 //
 //   UnitModelController.cs             creation, and the work of each frame
 //   UnitModelController.Hits.cs        hits, death and getting up
@@ -135,7 +134,7 @@ public sealed partial class UnitModelController : Component
             RunKeys();
     }
 
-    /// <summary>Keys for developers: H lowers or raises the weapon, J aims through the scope, K shows a change of weapons.</summary>
+    /// <summary>Keys for developers.</summary>
     void RunKeys()
     {
         var keys = Keyboard.Current;

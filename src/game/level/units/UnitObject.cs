@@ -2,7 +2,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
 
-/// <summary>The scene object of a unit. In the scene of a level, the fields of this object say which unit to create.</summary>
+/// <summary>The scene object of a unit. In a level's scene, its fields say which unit to create.</summary>
 public sealed class UnitObject : ConvertToEntityBase
 {
     [Authored, SheafConfig(typeof(ProtoUnit))] string _alias = "";
@@ -44,12 +44,12 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public int TargetStage => _targetStage;
 
-    /// <summary>The object to which the player's body is added as a child. Not used for other units.</summary>
+    /// <summary>Parent of the player's body. Not used for other units.</summary>
     public Transform? View => _view;
 
     public void SetModel(UnitModelController model) => _model = model;
 
-    /// <summary>Returns no entity, because UnitEntityCreator or a script creates the entities of units.</summary>
+    /// <summary>Returns no entity. UnitEntityCreator or a script creates it.</summary>
     public override Entity Convert() => default;
 
     protected override void OnFirstRun() { }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Leaves a mark where a bullet has hit. The mark is on the visible surface, not on the simpler collider. Uneven surfaces get no mark.</summary>
+/// <summary>Leaves a mark where a bullet has hit. Uneven surfaces get no mark.</summary>
 public sealed class BulletMark : Component
 {
     /// <summary>Length of the ray that looks for the visible surface behind the collider, in metres.</summary>
@@ -14,7 +14,7 @@ public sealed class BulletMark : Component
 
     static readonly Vector2[] Corners = [new(-1, -1), new(1, -1), new(1, 1), new(-1, 1)];
 
-    /// <summary>Metres by which the mark may move sideways to a flat spot, because corrugated walls are flat only in some places.</summary>
+    /// <summary>Metres by which the mark may move sideways to a flat spot.</summary>
     static readonly float[] Aside = [0, 0.05f, -0.05f, 0.1f, -0.1f, 0.15f, -0.15f];
 
     [Authored] string _effect = "";
@@ -23,7 +23,7 @@ public sealed class BulletMark : Component
     readonly NearSurfaces _near = new();
     bool _isNew;
 
-    /// <summary>The object gets its position only after this call, so the mark has to wait for OnLateUpdate.</summary>
+    /// <summary>The object has no position yet, so the mark has to wait for OnLateUpdate.</summary>
     protected override void OnEnabled() => _isNew = true;
 
     protected override void OnLateUpdate()

@@ -10,10 +10,10 @@ namespace Demo.Scripts.Runtime.Base
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;
 
-        /// <summary>The scopes of the weapon. Each call of GetAimPoint returns the next scope, and after the last one the first again.</summary>
+        /// <summary>The scopes of the weapon. Each call of GetAimPoint returns the next one.</summary>
         [Authored] public List<Transform> scopes = [];
 
-        /// <summary>True if both hands hold the grip, because the weapon is short.</summary>
+        /// <summary>True if both hands hold the grip.</summary>
         [Authored] public bool HandsTogether;
 
         /// <summary>Position and rotation of the weapon in the hand.</summary>

@@ -1,12 +1,11 @@
-// The trail behind a blade: a smooth ribbon between the paths of its base and its tip. Trails reuse their lists, so that a swing does
-// not allocate.
+// The trail behind a blade: a smooth ribbon between the paths of its base and its tip.
 namespace Korvel.Vosk;
 
 public sealed class MeleeWeaponTrail : Component
 {
     public readonly record struct Point(double timeCreated, Vector3 basePosition, Vector3 tipPosition);
 
-    /// <summary>The lists of points of one trail. When the trail is disabled, another trail can use them.</summary>
+    /// <summary>Lists of points that trails reuse, so that a new trail does not allocate.</summary>
     public sealed class Shared
     {
         const int INIT_POINTS_COUNT = 256;

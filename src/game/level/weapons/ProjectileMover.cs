@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>A projectile that flies straight on, even through objects. Before it hits an object, scripts get an event and can destroy the projectile.</summary>
+/// <summary>A projectile that flies straight on, even through objects. Scripts get an event before it hits an object.</summary>
 public sealed class ProjectileMover : Component
 {
     Vector3 _force, _delta;

@@ -1,5 +1,4 @@
-// A weapon is an entity of its own, with its owner, its bullets and its shots. For the object in the hands of a unit, see
-// HeldWeapon.cs.
+// A weapon is an entity of its own. For the object in the hands of a unit, see HeldWeapon.cs.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
@@ -9,7 +8,7 @@ public struct Weapon
     public int Level;
     public EnumUnitEquipmentSlot Slot;
 
-    /// <summary>Returns the damage for the weapon's level, which counts from 0. Above the highest level, the damage stays the same.</summary>
+    /// <summary>Returns the damage for the weapon's level, which counts from 0.</summary>
     public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;
@@ -165,7 +164,7 @@ public struct ShootEvent
     public Entity Shooter;
 }
 
-/// <summary>Lets a script wait until TargetShooter fires. If TargetShooter is not set, a shot of any unit ends the wait.</summary>
+/// <summary>Lets a script wait until TargetShooter fires. If TargetShooter is not set, any unit's shot counts.</summary>
 public struct WaitShootEventRequest
 {
     public Entity TargetShooter;

@@ -13,7 +13,7 @@ public sealed class RecoilingPart : Component, IFireListener
     /// <summary>How far this part of the weapon jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds that this part of the weapon takes to jump back and return. The jump takes a quarter of this time.</summary>
+    /// <summary>Seconds that this part of the weapon takes to jump back and return.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;
@@ -95,7 +95,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>Turns the weapon toward _targetAngle: by half of the remaining angle if t is 0.5, by all of it if t is 1.</summary>
+    /// <summary>Turns the weapon toward _targetAngle. With t = 1, it turns all the way.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);

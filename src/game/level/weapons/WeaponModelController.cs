@@ -57,7 +57,7 @@ public sealed class WeaponModelController : Component
     [NotForScripts]
     public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
 
-    /// <summary>Colors the whole weapon. The rim values have no effect, because only units have a rim light.</summary>
+    /// <summary>Colors the whole weapon. The rim values have no effect.</summary>
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
         var color = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
@@ -67,7 +67,7 @@ public sealed class WeaponModelController : Component
     }
 }
 
-/// <summary>Kicks the camera up, as a shot does. Only the y of "velocity" counts: it is the angle in degrees.</summary>
+/// <summary>Kicks the camera up. The y of "velocity" is the angle in degrees; x and z have no effect.</summary>
 public sealed class CameraImpulse : Component
 {
     public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Y, seconds);

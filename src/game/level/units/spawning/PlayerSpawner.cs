@@ -53,7 +53,7 @@ public static class Script_SpawnPlayer
 
     public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.CreateAt(Template, positionTrs);
 
-    /// <summary>Adds the abilities that the player's clothes give. Throws an exception if an ability has no ConfAbility of the same name.</summary>
+    /// <summary>Adds the abilities that the player's clothes give.</summary>
     static void SetAbilities(Entity unit)
     {
         ref var abilities = ref unit.Get<ecs.Abilities>();
@@ -64,7 +64,7 @@ public static class Script_SpawnPlayer
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
 
-    /// <summary>Adds the health that the player's clothes give. StatsHelper.InitEquipmentAdditionalAffixes adds the other effects of the clothes.</summary>
+    /// <summary>Adds the health that the player's clothes give.</summary>
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
     {
         foreach (var slot in equipment.Slots)

@@ -51,7 +51,7 @@ public sealed class UnitEntityCreator : Component
         UnitParts.Tie(unit, unitObject.Object);
     }
 
-    /// <summary>Creates a weapon. For the player's weapons, the times for firing and reloading are only rough: the weapon's script sets them exactly.</summary>
+    /// <summary>Creates a weapon. The script of a player's weapon later sets the exact times for firing and reloading.</summary>
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = NoDamage)
     {

@@ -1,4 +1,4 @@
-// The steps that are the same for every new unit, whether a level's scene or a script creates it.
+// The steps that are the same for every new unit.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
@@ -74,7 +74,7 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>Starts a script on a new entity, which is destroyed when the script ends. Does nothing if "script" is empty.</summary>
+    /// <summary>Starts a script on a new entity, which is destroyed when the script ends.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
         if (ConfQuillExtensions.IsEmpty(script))
@@ -83,7 +83,7 @@ static class UnitParts
         self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
     }
 
-    /// <summary>Links a scene object to its entity, and copies components from the object to the entity (see EntityAuthoringComponent).</summary>
+    /// <summary>Links a scene object to its entity, and copies components from the object to the entity.</summary>
     public static void Tie(Entity unit, SceneObject subject)
     {
         subject.GetOrCreate<EntityProvider>().Entity = unit;
