@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
-    /// <summary>Returns the strongest item for an equipment slot: the worn one, unless the inventory has a better one.</summary>
+    /// <summary>Returns the strongest item for an equipment slot. This can be the worn item.</summary>
     public Item GetBestItemForEquip(EnumUnitEquipmentSlot slotType, Equipment equipment)
     {
         var best = equipment.GetSlotItem(slotType);
@@ -30,7 +30,7 @@ public sealed partial class Inventory
         return RankOf(p1, equipment, best).CompareTo(RankOf(p2, equipment, best));
     }
 
-    /// <summary>Sorts items by power. Items that are better than the worn ones come first, empty slots last.</summary>
+    /// <summary>Sorts items by power. Items that are better than the worn ones come first.</summary>
     public void SortByPowerAndImportance(List<Item> list, Equipment equipment)
     {
         var best = new Dictionary<EnumUnitEquipmentSlot, int>();
@@ -42,7 +42,7 @@ public sealed partial class Inventory
     (bool IsEmpty, bool IsOrdinary, int Weakness) RankOf(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best) =>
         item.IsEmpty() ? (true, true, 0) : (false, !IsBest(item, equipment, best), -item.CalculatePower());
 
-    /// <param name="best">The highest powers that earlier calls have found, by equipment slot.</param>
+    /// <param name="best">Cache: the highest power for each equipment slot. Empty at first.</param>
     bool IsBest(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best)
     {
         if (item.Equipment is not { } proto)

@@ -1,5 +1,4 @@
-// Everything that the player owns but does not wear. Equipment takes slots; all other items, such as currencies, are in a list without a
-// limit. Item is a struct, so an operation changes a copy and stores it back.
+// Everything that the player owns but does not wear. Equipment takes slots. All other items are in a list without a limit.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -87,10 +86,10 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Added(item, item.Amount));
     }
 
-    /// <summary>Does nothing: an invalid index is no fault, because a window may still show an item that has been removed.</summary>
+    /// <summary>Does nothing: a window may still show an item that has been removed.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
-    /// <summary>Returns the indices of all slots, including empty ones, and then of all items that take no slot, such as coins.</summary>
+    /// <summary>Returns the indices of all slots, including empty ones, and of all items without a slot.</summary>
     public IEnumerable<Index> GetItemIndices()
     {
         for (var items = GetItemIterator(); items.Next();)
@@ -108,7 +107,7 @@ public sealed partial class Inventory
 
         public int CurrIdx { get; private set; }
 
-        /// <summary>0 while the iterator goes through the slots, then 1 for the items that take no slot, such as coins.</summary>
+        /// <summary>0 for the slots, then 1 for the items that take no slot.</summary>
         public int IteratorType { get; private set; }
 
         public bool Next()
@@ -159,7 +158,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.UpgradeSlots());
     }
 
-    /// <summary>Adds at least this number of slots, in steps of <see cref="SlotsPerUpgrade"/>. Stops when <see cref="MaxSlots"/> is reached.</summary>
+    /// <summary>Adds slots, rounded up to full steps of <see cref="SlotsPerUpgrade"/>.</summary>
     public void UnlockSlots(uint slots)
     {
         if (SlotsPerUpgrade <= 0)
@@ -169,7 +168,7 @@ public sealed partial class Inventory
             UpgradeSlots();
     }
 
-    /// <param name="items">The saved game's list of all items, to which the items of the inventory are added.</param>
+    /// <param name="items">The list to add the items to.</param>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
         int number = 0;
@@ -185,7 +184,7 @@ public sealed partial class Inventory
 
     public void Load(List<DataItem> items, DataInventoryInfo info) => LoadNew(items, info.total_slots);
 
-    /// <summary>Loads the items into the slots that they had. If a slot is taken or no longer exists, the item gets another one.</summary>
+    /// <summary>Loads the items, if possible into the slots that they had.</summary>
     public void LoadNew(List<DataItem> items, uint totalSlots)
     {
         Reset();
@@ -208,7 +207,7 @@ public sealed partial class Inventory
             AddItemEx(item);
     }
 
-    /// <summary>Corrects the number of placeholders: one for each worn item that needs an inventory slot when it is taken off.</summary>
+    /// <summary>Corrects the number of placeholders, which keep slots free for worn items.</summary>
     internal void SetPlaceholders(int count)
     {
         for (int i = 0; i < _slots.Count; i++)
@@ -225,7 +224,7 @@ public sealed partial class Inventory
                 }
     }
 
-    /// <summary>Highest number of slots that a saved game can have. A higher number in a damaged file could use up the memory.</summary>
+    /// <summary>Highest number of slots that is loaded from a saved game, in case the file is damaged.</summary>
     const uint LargestSaved = 10_000;
 
     internal static bool IsKnown(DataItem data)
@@ -253,7 +252,7 @@ public enum InventoryEventType
 }
 
 /// <param name="Amount">Amount that was added to the inventory.</param>
-/// <param name="UserArg">Index of the slot that an item was added to or swapped into, otherwise 0.</param>
+/// <param name="UserArg">Index of the changed slot for SWAP, otherwise 0.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

@@ -1,5 +1,4 @@
-// An item is anything that the player can own: coins, energy, a skin, a weapon with its affixes. Item is a struct, so store a copy back after
-// changing it. Copies share one array of affixes: replace the array instead of changing it.
+// Anything that the player can own, such as coins, a skin or a weapon. Item is a struct: store it back after changing it.
 using Korvel.Asserts;
 
 namespace Korvel.Vosk;
@@ -7,10 +6,10 @@ namespace Korvel.Vosk;
 [ScriptType]
 public struct Item
 {
-    /// <summary>Id of the placeholder that keeps an inventory slot free while the player wears the item that belongs there.</summary>
+    /// <summary>Id of a placeholder, which keeps an inventory slot free for an item that the player wears.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>The saved id of an item in the inventory or the equipment is this number plus the item's position there.</summary>
+    /// <summary>Added to an item's position to get its saved id.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -130,7 +129,7 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Returns the level that decides the item's values: the sum of its own level, its upgrade level and the extra levels for its quality.</summary>
+    /// <summary>Returns the level that decides the item's values, including its upgrades and quality.</summary>
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 
@@ -168,7 +167,7 @@ public struct Item
 
     public ProtoStock GetCraftResource() => G.Configs.Get<ProtoStock>(Proto!.upgrade_resource);
 
-    /// <summary>Returns the price of the next upgrade: coins, and parts (the currency for upgrades). Both are 0 if there is no next upgrade.</summary>
+    /// <summary>Returns the price of the next upgrade, or (0, 0) if there is none.</summary>
     public (int Money, int Resource) GetCurrentCraftPrice()
     {
         uint next = CraftLevel + 1;
@@ -193,7 +192,7 @@ public struct Item
         _cachedPower = 0;
     }
 
-    /// <summary>Adds another stack to this one, and returns what does not fit into the slot. What exceeds the maximum of a currency is lost.</summary>
+    /// <summary>Adds another stack to this one, and returns what does not fit into the slot.</summary>
     public Item Add(Item other)
     {
         ProtoId = other.ProtoId;
@@ -289,7 +288,7 @@ public struct Item
         return saved;
     }
 
-    /// <summary>Makes an item from saved data. Leaves out affixes that no longer exist, and corrects impossible values.</summary>
+    /// <summary>Makes an item from saved data. Corrects values that are no longer valid.</summary>
     public static Item Load(DataItem data, bool forceAmountAtLeastOne)
     {
         var item = new Item(data.protoId, data.amount == 0 && forceAmountAtLeastOne ? 1 : data.amount)
@@ -317,7 +316,7 @@ public struct Item
         return item;
     }
 
-    /// <summary>Joins equal items, so that a window can show them as one reward. Weapons and clothes stay separate.</summary>
+    /// <summary>Joins equal items into stacks, but not weapons and clothes.</summary>
     public static List<Item> StackItems(IEnumerable<Item> items)
     {
         var stacked = items.ToList();
@@ -346,7 +345,7 @@ public struct Item
     public override readonly string ToString() => $"{_amount} of {ProtoId}";
 }
 
-/// <summary>An affix of an item. The affix's record says which value changes, and by how much at each level and quality.</summary>
+/// <summary>An affix is a bonus of an item, such as more damage.</summary>
 public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint Level)
 {
     public ConfAffix? Conf => ID == 0 ? null : G.Configs.Get<ConfAffix>(ID);
@@ -357,7 +356,7 @@ public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint L
         return new() { type = conf.type, value = conf.GetValue(Quality, Level) };
     }
 
-    /// <summary>Always 0. An affix has no power of its own: the power of an item depends on how many affixes the item has.</summary>
+    /// <summary>Always 0: only the number of affixes counts for an item's power.</summary>
     public int GetPower() => 0;
 
     public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };

@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Korvel.Vosk;
 
-/// <summary>The number of levels that the player has to win before he can play each type of operation. Comes from the remote settings.</summary>
+/// <summary>The number of levels that the player has to win before he can play each type of operation.</summary>
 [ScriptType]
 public struct OperationRequireLevel
 {
@@ -17,7 +17,7 @@ public struct OperationRequireLevel
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
-    /// <summary>Reads all fields from the remote settings. If the settings are not valid, logs an error and uses built-in values.</summary>
+    /// <summary>Reads the remote settings. Uses built-in values if they are not valid.</summary>
     [NotForScripts]
     public static OperationRequireLevel Get()
     {

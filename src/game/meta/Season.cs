@@ -1,4 +1,4 @@
-// The season: its beginning and end, the experience that the player gets for it, and its rewards. Save.BattlePass stores the progress.
+// Begins and ends seasons, and gives their rewards. Save.BattlePass stores the progress.
 using System.Globalization;
 using Korvel.Vosk.Remote;
 
@@ -23,7 +23,7 @@ public sealed class Season
 
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
-    /// <summary>The id and the end of the current season. Between two seasons: null and the start of the next one.</summary>
+    /// <summary>Id and end of the current season, or null and the start of the next one.</summary>
     (uint?, DateTime) Shown => Conf is { } conf ? (conf.id, Saved.EndTimestamp) : (null, Saved.RollTimestamp);
 
     public int Level => Conf is { } conf ? TiersReached(conf) : 0;
@@ -42,7 +42,7 @@ public sealed class Season
         }
     }
 
-    /// <summary>Starts to count experience for the season, and begins a new season if one is due. Must be called after the saved game is loaded.</summary>
+    /// <summary>Starts to count the season's experience. Must be called after the saved game is loaded.</summary>
     public void Begin()
     {
         _operations = G.LMemory.GetOrInt(Operations, 0);
@@ -74,7 +74,7 @@ public sealed class Season
         Refresh(isAnimate: true);
     }
 
-    /// <summary>Ends the season when its time is over, and begins the next one. The open menu calls this in every frame.</summary>
+    /// <summary>Ends the season when its time is over, and begins the next one.</summary>
     public void Roll()
     {
         var now = DateTime.UtcNow;
@@ -106,7 +106,7 @@ public sealed class Season
             Saved.RollTimestamp = latest;
         if (now < Saved.RollTimestamp)
             return;
-        // A player who was away for a long time gets the season that would be running now, not the ones that he has missed.
+        // Skips the seasons that the player has missed.
         var (duration, round) = (Duration, Duration + Pause);
         long missed = (now - Saved.RollTimestamp).Ticks / round.Ticks;
         var start = Saved.RollTimestamp + new TimeSpan(missed * round.Ticks);

@@ -1,4 +1,4 @@
-// The damage, fire rate and other values of a weapon during a fight. The modifiers of the weapon and those of its owner are added up.
+// The damage, fire rate and other values of a weapon during a fight.
 using ecs;
 
 namespace Korvel.Vosk;
@@ -87,6 +87,6 @@ public static partial class StatsHelper
 
     static float Both(Entity weapon, Func<Modifiers, float> affix) => affix(weapon.Get<Owner>().Entity.Get<Modifiers>()) + affix(weapon.Get<Modifiers>());
 
-    /// <summary>Returns the effect of market upgrades, or 0 if the weapon is not the player's. Only his weapons have WeaponUIIndicators.</summary>
+    /// <summary>Returns the effect of market upgrades, or 0 if the weapon is not the player's.</summary>
     static float Improvement(Entity weapon, EnumStatType stat) => weapon.Has<WeaponUIIndicators>() ? GetImprovement(weapon.Get<Weapon>().Proto!, stat) : 0;
 }

@@ -2,8 +2,8 @@ namespace Korvel.Vosk;
 
 /// <summary>The damage, fire rate and other values of a weapon, including the effects of the player's equipment.</summary>
 /// <param name="Bullets">Bullets for one pull of the trigger.</param>
-/// <param name="Magazine">Number of times that the trigger can be pulled, or number of bullets if <paramref name="IsRow"/> is true.</param>
-/// <param name="IsRow">True if the weapon fires bursts, which means that the bullets leave it one after the other and not all at once.</param>
+/// <param name="Magazine">Size of the magazine: in bullets if <paramref name="IsRow"/> is true, otherwise in pulls of the trigger.</param>
+/// <param name="IsRow">True if the bullets of one pull leave the weapon one after the other.</param>
 public readonly record struct WeaponFigures(
     float DamageMin, float DamageMax, float Bullets, float ShotDuration, int Magazine, float ReloadDuration, float CritChance, bool IsRow)
 {
@@ -26,7 +26,7 @@ public readonly record struct WeaponFigures(
 
 public static partial class StatsHelper
 {
-    /// <param name="worn">The player's equipment, whose affixes can improve the weapon.</param>
+    /// <param name="worn">Equipment whose affixes improve the weapon, or null for none.</param>
     /// <param name="isImproved">True to include market upgrades.</param>
     public static WeaponFigures GetWeaponFigures(Item item, Equipment? worn = null, bool isImproved = true)
     {
@@ -55,7 +55,7 @@ public static partial class StatsHelper
         if (item.Weapon == null)
             return 0;
         var figures = character != null ? GetWeaponFigures(item, character.Equipment)
-            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // IsRow = false is a simplification: a burst then takes only one bullet from the magazine
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: a burst uses only one bullet of the magazine
         return Numbers.ToInt32(figures.Dps);
     }
 

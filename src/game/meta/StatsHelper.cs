@@ -1,5 +1,4 @@
-// Calculates the power of items and the values that they give the player, such as damage and health. Fights and windows use the same
-// methods, so that windows show the true numbers.
+// Calculates the power of items, and the damage and health that they give the player.
 namespace Korvel.Vosk;
 
 public static partial class StatsHelper
@@ -8,7 +7,7 @@ public static partial class StatsHelper
     public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>Returns an item's power, which comes mostly from its level. The power also decides the price for selling the item.</summary>
+    /// <summary>Returns an item's power, which mostly depends on its level.</summary>
     public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;
@@ -43,8 +42,8 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix has the given influence. Always true for affixes of clothes and skins.</summary>
-    /// <param name="influence">OWNER if the affix changes values of the player, ITEM if it changes values of the weapon that has the affix.</param>
+    /// <summary>Whether an affix has this influence.</summary>
+    /// <param name="influence">OWNER for effects on the player, ITEM for effects on the weapon itself.</param>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
         ProtoOutfitEquipment or ProtoUnit => true,
@@ -52,7 +51,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up the equipment's affixes that have this modifier. Uses the affixes in the items' records, not <see cref="Item.Affixes"/>.</summary>
+    /// <summary>Adds up a modifier from the records of the equipment. Does not include <see cref="Item.Affixes"/>.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

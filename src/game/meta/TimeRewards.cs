@@ -36,7 +36,7 @@ namespace Korvel.Vosk
 
         public ITimeReward Daily { get; private set; } = new NullTimeReward();
 
-        /// <summary>Creates the rewards. Must be called before the game is loaded, because the rewards are sections of the saved game.</summary>
+        /// <summary>Creates the rewards. Must be called before the saved game is loaded.</summary>
         public void Init()
         {
             if (BuildSettings.OFFLINE_REWARD_ENABLE)
@@ -134,7 +134,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Measures how long the player was away, but gives no reward: TryGetReward always returns false.</summary>
+    /// <summary>Measures how long the player was away. Gives no reward.</summary>
     public sealed class OfflineReward : ITimeReward, IPersistent
     {
         DateTime? _lastEntryTime;

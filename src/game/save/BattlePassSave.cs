@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>The current season and the player's progress in it. A season that has ended stays here until the next one begins.</summary>
+/// <summary>The current or last season, and the player's progress in it.</summary>
 public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>The season as it was before the last change. <see cref="Restore"/> brings it back if a wrong clock has caused the change.</summary>
+    /// <summary>The season before the last change, for <see cref="Restore"/>.</summary>
     DataBattlePassProgress _backup = new() { collected = [] };
 
     public DateTime RollTimestamp
@@ -42,13 +42,13 @@ public sealed class BattlePassSave : IPersistent
         data.battle_pass_last = Copy(_backup);
     }
 
-    /// <summary>Remembers the season for <see cref="Restore"/>. Must be called before the season is replaced or rescheduled.</summary>
+    /// <summary>Remembers the season for <see cref="Restore"/>. Must be called before the season changes.</summary>
     public void Backup() => _backup = IsRescheduled ? WithOriginalTimes() : Copy(_progress);
 
     /// <summary>Whether the season that <see cref="Backup"/> has stored should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Brings back the season from <see cref="Backup"/>. If it is the current season, restores only its times and keeps the progress.</summary>
+    /// <summary>Brings back the season that <see cref="Backup"/> has stored.</summary>
     public void Restore()
     {
         if (IsRescheduled)

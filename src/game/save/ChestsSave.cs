@@ -14,7 +14,7 @@ public sealed class Chest
     public uint MaxProgress { get; internal set; }
 }
 
-/// <summary>The chests that the player has found but not opened, and the location chests, which fill with each level that he wins.</summary>
+/// <summary>The chests that the player has not opened yet.</summary>
 public sealed class ChestsSave : IPersistent
 {
     readonly List<Chest> _chests = [];

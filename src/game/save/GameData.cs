@@ -1,4 +1,4 @@
-// Loads and saves the game. Each part of the game, such as the chests, reads and writes its own section of the saved game.
+// Loads and saves the game. Each part of the game reads and writes its own section of the saved game.
 using System.Globalization;
 using Korvel.MetaData;
 using Korvel.Settings;
@@ -45,7 +45,7 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>Saved games that could not be loaded completely. The next save keeps a copy of each before it overwrites them.</summary>
+    /// <summary>Files that could not be loaded completely. The next save keeps copies of them.</summary>
     readonly List<string> _toKeep = [];
 
     public GameData(string appVersion, string dataFile)
@@ -57,22 +57,22 @@ public sealed class GameData
 
     public static string StateFileDir => Storage.Current.DataFolder;
 
-    /// <summary>Identifies this installation in logs. It is a hash, because the full id can decrypt the saved game.</summary>
+    /// <summary>A hash of the installation's id, for logs. Never log the id itself: it can decrypt the saved game.</summary>
     public static string DeviceID => Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture);
 
     public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
 
     public string DataFile { get; set; }
 
-    /// <summary>A second copy of the saved game, because one damaged byte makes a whole file unreadable.</summary>
+    /// <summary>A second copy of the saved game, in case the first file is damaged.</summary>
     string SecondFile => DataFile + ".copy";
 
     public string AESSekret { get; set; }
 
-    /// <summary>True while the game is being saved over several frames. <see cref="Restore"/> waits until this is false.</summary>
+    /// <summary>True while the game is being saved over several frames.</summary>
     public bool SaveInProgress { get; set; }
 
-    /// <summary>Whether the saved game was lost and the player has not seen a message about it yet.</summary>
+    /// <summary>Whether to tell the player that his saved game was lost.</summary>
     public bool HasLostGame { get; set; }
 
     public string ExtId => _lastSave.local.ext_id;
@@ -100,7 +100,6 @@ public sealed class GameData
         return created;
     }
 
-    /// <summary>Loads the saved game, or begins a new one. Nothing can be saved until everything is loaded.</summary>
     public LoadOrCreateResult TryLoadOrCreateNew()
     {
         ForbidSaves();
@@ -154,21 +153,21 @@ public sealed class GameData
         return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
     }
 
-    /// <summary>Reports something that a section could not load. The next save will not contain it, so a copy of the old file is kept.</summary>
+    /// <summary>Reports saved data that cannot be loaded. The next save keeps a copy of the old file.</summary>
     public static void LeaveOut(string what)
     {
         Log.Info($"{what}; the file is kept as it was");
         Host.Current.Store<LeftOut>().Any = true;
     }
 
-    /// <summary>Throws if the saved game exists but cannot be opened. The file is probably intact, so no new game may replace it.</summary>
+    /// <summary>Throws if the saved game exists but cannot be opened, so that no new game replaces it.</summary>
     void CheckThatItOpens()
     {
         if (!File.Exists(DataFile) || Files.IsEmpty(DataFile))
             return;
         try
         {
-            // A link to a missing file is no failure if SecondFile exists, because the game then loads SecondFile.
+            // If DataFile is a link to a missing file, the game can still load SecondFile.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }
@@ -178,7 +177,7 @@ public sealed class GameData
         }
     }
 
-    /// <summary>Reads a saved game. If the stored key does not decrypt the file, tries the key that is calculated from the installation's id.</summary>
+    /// <summary>Reads a saved game. Tries a second key if the first one fails.</summary>
     (DataSave Save, PersistError Error) Read(string file)
     {
         var first = Read(file, AESSekret);
@@ -206,10 +205,7 @@ public sealed class GameData
             section.Load(save.local);
     }
 
-    /// <param name="isQuick">
-    /// True to return before the disk has written the file, so that the game does not freeze. <see cref="SecondFile"/> keeps the previous
-    /// save, in case the power fails before the new one is complete.
-    /// </param>
+    /// <param name="isQuick">True to return before the disk has written the file, so that the game does not freeze.</param>
     public PersistError SaveLocal(bool isQuick = false)
     {
         if (!CanSave())
@@ -242,7 +238,7 @@ public sealed class GameData
 
     public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
 
-    /// <summary>Replaces the saved game with a new one. The running game is no longer saved, so that it does not overwrite the new one.</summary>
+    /// <summary>Replaces the saved game with a new one. The running game is no longer saved.</summary>
     public void ResetProgress(bool preserveIdentity)
     {
         var identity = GetRegistrationData(_lastSave.local);

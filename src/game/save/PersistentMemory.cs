@@ -1,4 +1,4 @@
-// Values that the game and its scripts save under a name, for example whether a lesson has been shown.
+// Values that the game and its scripts save under a name.
 using quill;
 
 namespace Korvel.Vosk;

@@ -2,12 +2,12 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>The levels that the player has won in each location, and their stars. <see cref="EnsureLocation"/> adds a missing location.</summary>
+/// <summary>The levels that the player has won in each location, and their stars.</summary>
 public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];
 
-    /// <summary>Saved locations that this version of the game does not have. They are saved again unchanged: another version may have them.</summary>
+    /// <summary>Saved locations that this version of the game does not know. They are saved again unchanged.</summary>
     readonly List<DataLocation> _unknown = [];
 
     /// <summary>Raised when a location is added to <see cref="Locations"/>, but not while loading.</summary>

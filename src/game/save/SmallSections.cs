@@ -1,4 +1,4 @@
-// Small sections of the saved game: finished lessons, market upgrades, and questions that the game has already asked the player.
+// Small sections of the saved game.
 namespace Korvel.Vosk;
 
 public sealed class Tutorial : IPersistent

@@ -30,21 +30,21 @@ public sealed class NativesAttribute(string? type = null) : Attribute
     public string? Type { get; } = type;
 }
 
-/// <summary>Marks a class that scripts can use. Only the public members that natives.txt lists are available to scripts.</summary>
+/// <summary>Marks a class that scripts can use. Scripts see only the members that natives.txt lists.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class ScriptTypeAttribute(string? name = null) : Attribute
 {
     public string? Name { get; } = name;
 }
 
-/// <summary>Marks a native function whose name in scripts differs from its C# name, for example the operator "+".</summary>
+/// <summary>Marks a native function that has another name in scripts, such as "+".</summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class NamedAttribute(params string[] names) : Attribute
 {
     public string[] Names { get; } = names;
 }
 
-/// <summary>Marks a component to which scripts can keep a reference. They get it from a native function such as RunScript_Ref.</summary>
+/// <summary>Marks a component to which scripts can keep a reference.</summary>
 [AttributeUsage(AttributeTargets.Struct)]
 public sealed class ReferableAttribute : Attribute;
 

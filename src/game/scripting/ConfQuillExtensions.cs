@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>Extends records of the design data: runs their script functions, and looks up values by quality, level and tier.</summary>
+/// <summary>Adds methods to records of the design data.</summary>
 public static class ConfQuillExtensions
 {
     public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);
@@ -26,7 +26,6 @@ public static class ConfQuillExtensions
         }
     }
 
-    /// <summary>Whether the name of the module or of the function is missing. <see cref="QuillExtensions.IsEmpty"/> does not check the module.</summary>
     public static bool IsEmpty(ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
 
     /// <summary>Wraps an object in a value for scripts. The caller has to release the value.</summary>

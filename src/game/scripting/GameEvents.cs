@@ -39,7 +39,7 @@ public struct GameEventData : IRemovable
     }
 }
 
-/// <summary>Starts the main script (game_main.quill), which controls the whole game. If it ends, the game cannot continue.</summary>
+/// <summary>Starts the main script, game_main.quill. If it ends, the game cannot continue.</summary>
 public sealed class GameInitSystem : EntitySystem
 {
     Entity _main;
@@ -94,7 +94,7 @@ public sealed class GameEventsSystem : EntitySystem
         }
     }
 
-    /// <summary>Inserts an event into the list, which is sorted by time. Events with the same time keep their order.</summary>
+    /// <summary>Inserts an event into the list, which is sorted by time.</summary>
     void Insert(Entity entity)
     {
         double time = entity.Get<GameEvent>().time;

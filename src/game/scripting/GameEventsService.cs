@@ -10,7 +10,7 @@ public static class GameEventsService
         public Action<EnumGoalsType, uint, uint>? All;
     }
 
-    /// <summary>Raised when something happens that tasks can count. Passes the type of event, an amount, and the id of the location or 0.</summary>
+    /// <summary>Raised when something happens that tasks count. Passes its type, an amount, and the location's id or 0.</summary>
     public static event Action<EnumGoalsType, uint, uint> OnEventSent
     {
         add => Host.Current.Store<Listeners>().All += value;

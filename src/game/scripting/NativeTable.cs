@@ -23,7 +23,7 @@ public sealed class NativeInfo(string name, Proxy<IType> result)
         return _items[index];
     }
 
-    /// <summary>Pushes an empty value onto the stack, and returns it so that the caller can set it.</summary>
+    /// <summary>Pushes an empty value onto the stack. The caller has to set it.</summary>
     public Val New(VM.Frame frame, ValStack stack) => stack.Push(Val.New(frame.vm));
 }
 

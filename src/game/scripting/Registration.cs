@@ -1,4 +1,4 @@
-// Reads natives.txt and defines everything in it for scripts. The order of its lines matters, because compiled scripts call native functions by number.
+// Reads natives.txt, and makes its types and functions available to scripts.
 using System.Reflection;
 using quill;
 
@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>Defines a record. The fields of its base record are inherited if natives.txt lists the base record, too; otherwise they are copied.</summary>
+    /// <summary>Defines a record, including the fields of its base record.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");

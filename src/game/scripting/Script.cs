@@ -22,10 +22,10 @@ namespace quill
 
         public static VM.FuncPtr GetFuncPtr(ConfQuill script) => G.VM.MakeFuncPtr(GetAddr(script));
 
-        /// <summary>Prepares a script function, which begins to run at the first VM.Tick. The caller must not release the arguments.</summary>
+        /// <summary>Creates a fiber for a script function, but does not run it yet. The caller must not release the arguments.</summary>
         public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
 
-        /// <summary>Starts a function that a script has passed to C#. Releases the function: to use it again, retain it before this call.</summary>
+        /// <summary>Starts and releases a function that a script has passed to C#. To call it again, retain it first.</summary>
         public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
         {
             try
@@ -38,7 +38,7 @@ namespace quill
             }
         }
 
-        /// <summary>Stops a running script. Logs errors instead of throwing them, so that the caller can continue.</summary>
+        /// <summary>Stops a running script. Logs errors instead of throwing them.</summary>
         public static void StopSafely(VM.Fiber fiber)
         {
             try
@@ -60,7 +60,7 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>Whether the name of the function is missing. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module.</summary>
+        /// <summary>Whether the function's name is missing. Does not check the module.</summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

@@ -1,5 +1,4 @@
-// Every running script (a fiber) belongs to an entity. The systems in this file continue all scripts once per frame or physics step, and destroy
-// the entity when its script ends.
+// Runs all scripts in every frame or physics step. Each running script (a fiber) belongs to an entity.
 using quill;
 
 namespace ecs;
@@ -13,13 +12,13 @@ public struct RunScript : IRemovable
     public bool force_stop;
     public string? name;
 
-    /// <summary>How the last script ended. Set only on entities with ManualDestroyTag, because all others are destroyed when their script ends.</summary>
+    /// <summary>How the last script ended.</summary>
     public BHS status;
 
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Stops the running script and starts another one. If the running script calls this itself, it stops the next time that it waits.</summary>
+    /// <summary>Starts another script in place of the current one. The current script can call this itself.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;
@@ -31,7 +30,7 @@ public struct RunScript : IRemovable
             Script.StopSafely(former);
     }
 
-    /// <summary>Stops the script. If the script removes this component itself, it stops the next time that it waits.</summary>
+    /// <summary>Stops the script. The script can also remove this component itself.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
@@ -89,7 +88,7 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>Runs one script until it waits again. After an error, the remaining scripts do not run in this frame.</summary>
+    /// <summary>Runs one script until it waits again.</summary>
     static void RunScript(Entity entity)
     {
         if (!entity.Has<RunScript>())
@@ -125,7 +124,7 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>Whether the entity still runs this script, which may have been stopped or replaced.</summary>
+    /// <summary>Whether the entity still runs this script.</summary>
     static bool IsOf(Entity entity, VM.Fiber fiber) => entity.TryGet(out RunScript run) && ReferenceEquals(run.script, fiber);
 
     static void End(Entity entity, VM.Fiber fiber)

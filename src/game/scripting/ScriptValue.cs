@@ -1,5 +1,4 @@
-// Converts values between C# and scripts. A script value (Val) has four number fields and one for an object. Numbers, vectors and colors use
-// the number fields, entities use both kinds, and everything else uses the object.
+// Converts values between C# and scripts. A script value (Val) has four number fields and one for an object.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -17,7 +16,7 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>Throws if the entity has been destroyed. Without this check, some native functions would do nothing and report no error.</summary>
+    /// <summary>Throws if the entity has been destroyed.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)
@@ -83,7 +82,7 @@ public static class ScriptValue
         return list;
     }
 
-    /// <summary>Replaces the contents of a list. The list itself stays, because other code refers to it.</summary>
+    /// <summary>Replaces the contents of a list that other code refers to.</summary>
     public static void Refill<T>(List<T>? list, Val v, Func<Val, T> read)
     {
         if (v._obj is not ValList values)

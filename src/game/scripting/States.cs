@@ -3,7 +3,7 @@ using quill;
 
 namespace ecs;
 
-/// <summary>A state with its script function, which comes from the design data or from another script.</summary>
+/// <summary>A state and its script function. Either ConfQuill or FuncPtr is set.</summary>
 public readonly record struct StateInfo(string Name, ConfQuill? ConfQuill, VM.FuncPtr? FuncPtr = null);
 
 public struct State : IRemovable
@@ -41,7 +41,7 @@ public struct State : IRemovable
 
     public void SetScript(VM.Frame frame, string name, ConfQuill script) => SetScript(frame, name, new StateInfo(name, script));
 
-    /// <summary>Changes the unit's state. The new script starts the next time that scripts run, and the old one does not run again.</summary>
+    /// <summary>Changes the unit's state, and stops the script of the old state.</summary>
     public void SetScript(VM.Frame frame, string name, StateInfo state)
     {
         prevName = this.name;

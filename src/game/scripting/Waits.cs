@@ -1,4 +1,4 @@
-// Common ways to wait, for native functions that can take several frames.
+// Coroutines with which native functions wait.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -33,7 +33,7 @@ public abstract class RequestWait<T> : Coroutine where T : struct
     protected virtual void Answer(in T request, VM.Frame frame, VM.ExecState exec) { }
 }
 
-/// <summary>Waits for some seconds, beginning with the current frame. With 0 or less, it does not wait.</summary>
+/// <summary>Waits for some seconds, beginning with the current frame.</summary>
 public sealed class SecondsWait : Coroutine
 {
     float _left;
@@ -55,7 +55,7 @@ public sealed class SecondsWait : Coroutine
     }
 }
 
-/// <summary>Waits until a condition is true. Checks it at once, and then in every frame.</summary>
+/// <summary>Waits until a condition is true.</summary>
 public sealed class ConditionWait : Coroutine
 {
     Func<bool>? _condition;
@@ -75,7 +75,7 @@ public sealed class ConditionWait : Coroutine
     public override void Cleanup(VM.Frame frame, VM.ExecState exec) => _condition = null;
 }
 
-/// <summary>Waits until all tweens have ended. If the script is stopped while it waits, the tweens stop where they are.</summary>
+/// <summary>Waits until all tweens have ended. Stops the tweens if the script is stopped.</summary>
 public sealed class TweenWait : Coroutine
 {
     readonly List<Tween> _tweens = [];
@@ -106,7 +106,7 @@ public sealed class TweenWait : Coroutine
 /// <summary>Calls functions that scripts have passed to C#.</summary>
 public static class ScriptCallback
 {
-    /// <summary>Runs a function that must not wait: if it does, it is stopped. The caller must not release the arguments.</summary>
+    /// <summary>Runs a function, and stops it if it has to wait. The caller must not release the arguments.</summary>
     public static void Run(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         function.Retain();
@@ -123,7 +123,7 @@ public static class ScriptCallback
         }
     }
 
-    /// <summary>Does the same as <see cref="Run"/>, but logs errors instead of throwing them, so that the caller can continue.</summary>
+    /// <summary>Does the same as <see cref="Run"/>, but logs errors instead of throwing them.</summary>
     public static void RunSafely(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         try

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-// Makes equipment. The rows of its loot tables are not items but properties, such as a level or a quality.
+// Makes equipment. The rows of its loot tables are properties, such as a level or a quality.
 public sealed partial class LootGenerator
 {
     public Item GenerateEquipment(ConfLootSheet sheet, int priority)

@@ -59,7 +59,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
         ? GenerateEquipment(G.Configs.Get<ConfLootSheet>(row.item), row.priority)
         : Item.Make(row.item, Dice.Int((int)row.amount_min, (int)row.amount_max), row.priority, true);
 
-    /// <summary>Returns the highest amount that a row can give. It is one less than amount_max, unless the amount is fixed.</summary>
+    /// <summary>Returns the highest amount that <see cref="GetLoot"/> can draw for a row.</summary>
     public static uint GreatestAmount(ConfLootItem row) => row.amount_max > row.amount_min ? row.amount_max - 1 : row.amount_max;
 
     public Item GetLootById(int position) => GetLoot(lootSheet.items[position]);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Draws items from loot tables and gives them to the player, or lists what a loot table can give.</summary>
+/// <summary>Draws items from loot tables, and lists what the tables can give.</summary>
 public static class LootHelper
 {
     public static List<Item> GenerateLoot(ConfLootSheet sheet) => new LootGenerator(sheet).GetLoots();
@@ -54,7 +54,7 @@ public static class LootHelper
     static Item Preview(ConfLootItem row, Item? made, uint amount) =>
         made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
 
-    /// <summary>Equipment that a loot table can generate, in its worst and best version. The worst one has the amount 0 if the drop is not certain.</summary>
+    /// <summary>Equipment that a loot table can generate, in its worst and best version.</summary>
     sealed class MadeLoot : ConfLootItem
     {
         public Item Least, Most;

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Makes items. Those from <see cref="Generate"/> are marked as new.</summary>
 public static class LootSpawn
 {
     public static Item Create(ConfItemAmount amount) => Create(amount.proto_id, amount.amount);

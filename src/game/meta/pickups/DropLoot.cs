@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A dropped item. It jumps up, waits, and flies to the player. This class does not add it to his inventory.</summary>
+/// <summary>A dropped item that flies to the player. Does not change his inventory.</summary>
 public sealed class DropLoot : Component
 {
     const float Wait = 2.5f, Flight = 0.7f, Rest = 2;
@@ -61,7 +61,7 @@ public sealed class DropLoot : Component
         StartRoutine(Drop(isFast));
     }
 
-    /// <summary>Moves the item along a curve that ends at the player, even if he has moved.</summary>
+    /// <summary>Moves the item along a curve to the player's current position.</summary>
     /// <param name="part">Progress along the curve, from 0 to 1.</param>
     public void MoveToPlayerByCurve(float part)
     {

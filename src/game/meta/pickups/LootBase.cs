@@ -1,5 +1,4 @@
-// An object that the player collects. It spins, jumps to the ground, waits, and flies to its target, which may move. The player can also
-// collect it by touching it.
+// An object that the player collects. It jumps up, waits, and flies to its target.
 namespace Korvel.Vosk.Core;
 
 public enum LootJumpType
@@ -119,7 +118,7 @@ public class LootBase : Component
         return new(direction.X, 0, direction.Y);
     }
 
-    /// <summary>Lets the object jump again, unless the player has already touched it.</summary>
+    /// <summary>Lets the object jump again.</summary>
     public void JumpTowards(Vector3 translation)
     {
         if (IsTouched)
@@ -128,7 +127,6 @@ public class LootBase : Component
         HopTwice(sequence, Transform.Position, translation, Dice.Float(_jumpPower.X, _jumpPower.Y));
     }
 
-    /// <summary>Starts the flight to the target. Does nothing if there is no target or the object is flying already.</summary>
     public void MoveToTarget()
     {
         if (Target == null || _flight != null)
@@ -174,7 +172,7 @@ public class LootBase : Component
             Destroy(Object);
     }
 
-    /// <summary>Returns the point to fly to. Called in every frame, because the target may move.</summary>
+    /// <summary>Returns the point to fly to.</summary>
     Vector3 GoalAt(Transform target, Vector3 start)
     {
         if (TargetType == MoveTargetType.World)

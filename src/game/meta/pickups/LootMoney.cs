@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A coin that jumps out of a defeated enemy and flies to the player or to the coin counter. Does not add to the player's coins.</summary>
+/// <summary>A coin that flies out of a defeated enemy. Does not change the player's coins.</summary>
 public sealed class LootMoney : LootBase
 {
     public enum MoveTarget

@@ -1,4 +1,4 @@
-// The player's progress in one location. Levels that are hidden on its map count neither for its stars nor for its completion.
+// The player's progress in one location.
 namespace Korvel.Vosk.Progress;
 
 public sealed class Location
@@ -17,7 +17,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // 0 means that no boss was saved. In the first location, it means boss 0
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // in later locations, 0 means that no boss was saved
         BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)
@@ -61,7 +61,7 @@ public sealed class Location
 
     public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
 
-    /// <summary>Returns the last level that the player has won, or 0. Levels after a skipped one do not count.</summary>
+    /// <summary>Returns the level before the first one that is not won, or 0 if there is none.</summary>
     public uint GetLastCompletedLevel()
     {
         int next = _levels.FindIndex(level => !level.IsCompleted);

@@ -21,7 +21,7 @@ public static class WorldNavigator
 
     public static void Init(List<ConfLevel> levels) => State.Levels = [.. levels.OrderBy(level => level.level_id)];
 
-    /// <summary>Sets the campaign. Throws if one of its locations does not exist, and then keeps the old campaign.</summary>
+    /// <summary>Sets the campaign. Throws if one of its locations does not exist.</summary>
     public static void SetConfig(ConfGameLevels config)
     {
         var locations = config.locations.ConvertAll(GetConf<ConfLocation>);
@@ -51,7 +51,7 @@ public static class WorldNavigator
     /// <summary>Whether the number is the index of a location and not its id.</summary>
     public static bool IsDefaultLocation(uint location) => location < Locations.Count;
 
-    /// <summary>Returns the index of a random location, but not the current one if there are others.</summary>
+    /// <summary>Returns the index of a random location other than the current one.</summary>
     public static int RandomLocationIdx(int current, int count)
     {
         if (count < 2)
@@ -63,7 +63,7 @@ public static class WorldNavigator
         return drawn;
     }
 
-    /// <summary>Returns the number that players see: the level's position in the whole campaign, beginning at 1.</summary>
+    /// <summary>Returns the level's number as players see it, beginning at 1.</summary>
     public static int GetLevelNumber(ConfLevel level) => Levels.IndexOf(level) + 1;
 
     public static ConfLocation? GetLocationOf(ConfLevel level)
@@ -85,7 +85,7 @@ public static class WorldNavigator
     /// <summary>Returns the first location that is not completed, or the last one if all are.</summary>
     public static ConfLocation GetCurrentLocation() => Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id)) ?? Locations[^1];
 
-    /// <summary>Returns the position of a location in the campaign, beginning at 1, or 0 if it does not belong to the campaign.</summary>
+    /// <summary>Returns a location's position in the campaign, beginning at 1, or 0 if it has none.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
 
     public static bool IsLocationUnlocked(uint locationId) => GetLocationSequenceNumber(locationId) switch

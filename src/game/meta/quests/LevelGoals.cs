@@ -1,4 +1,4 @@
-// Goals such as defeating certain enemies or keeping a friend alive. Not in use, because the script goals.quill makes the goals of all levels.
+// Not in use: the script goals.quill makes the goals of all levels.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
@@ -21,7 +21,7 @@ public abstract class LevelGoal
     protected void Failed() => OnDefeat?.Invoke();
 }
 
-/// <summary>A goal that is completed when all enemies in a list have died. Removes dead enemies from the list that the caller has passed.</summary>
+/// <summary>A goal that is completed when all enemies in a list have died. Removes dead enemies from the caller's list.</summary>
 public sealed class EnemyLevelGoal : LevelGoal
 {
     readonly List<UnitObject> _enemies;
@@ -56,7 +56,7 @@ public sealed class EnemyLevelGoal : LevelGoal
     }
 }
 
-/// <summary>A goal that fails when a friend dies. Scripts can complete the goal with TeammateLevelGoalLink_Complete.</summary>
+/// <summary>A goal that fails when a friend dies.</summary>
 public sealed class TeammateLevelGoal : LevelGoal
 {
     bool _isCompleted;

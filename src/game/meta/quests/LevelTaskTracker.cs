@@ -2,7 +2,7 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>Counts the progress of the three tasks that give stars in the current level. The result can be read until the next level begins.</summary>
+/// <summary>Counts the progress of the three tasks that give stars in the current level.</summary>
 public sealed class LevelTaskTracker
 {
     public QuestTask? StarOneTask { get; private set; }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Several tasks with one reward. The reward is chosen at random when it is first shown, and then stays the same.</summary>
+/// <summary>Several tasks with one reward, which is drawn at random.</summary>
 public sealed class QuestStage
 {
     readonly ConfQuestStage _conf;

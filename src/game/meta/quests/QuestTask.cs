@@ -15,7 +15,7 @@ public interface IProgressionItem
     bool AddValue(uint value);
 }
 
-/// <summary>Counts game events of one type, such as collected stars, until it reaches a target. Can be limited to certain locations.</summary>
+/// <summary>Counts game events of one type, such as collected stars, up to a target.</summary>
 public sealed class QuestTask : IProgressionItem
 {
     readonly ConfTaskSpec _confSpec;
@@ -58,7 +58,7 @@ public sealed class QuestTask : IProgressionItem
 
     public float NormalizedProgress() => _confSpec.count == 0 ? 1 : (float)_current / _confSpec.count;
 
-    /// <summary>Adds progress and returns whether that changed anything. To subtract, callers pass a negative number cast to uint.</summary>
+    /// <summary>Adds progress, and returns whether it has changed. To subtract, pass a negative number cast to uint.</summary>
     public bool AddValue(uint value)
     {
         uint before = _current;
@@ -82,7 +82,7 @@ public sealed class QuestTask : IProgressionItem
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>Compares a number with the task's target. If the number is not lower, adds 1 to the task's progress.</summary>
+    /// <summary>Adds 1 if the given number reaches the task's target.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

@@ -1,4 +1,4 @@
-// Each location has a quest with two stages. To complete a stage, the player needs a certain number of stars in that location.
+// Each location has a quest with two stages. For each stage, the player has to collect stars.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;

@@ -48,7 +48,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Sets how many seconds the transition between two cameras takes. Does nothing for two cameras that have no transition.</summary>
+    /// <summary>Sets how many seconds the transition between two cameras takes.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;
@@ -63,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>Moves the active camera to the beginning of an object's path. If the object has no path, the camera leaves its former path.</summary>
+    /// <summary>Moves the active camera to the beginning of an object's path.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;
@@ -79,7 +79,7 @@ public static class CameraNatives
 
     public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
 
-    /// <summary>Returns the enemy closest to the center of the screen. If two are equally close, returns the one nearer to the camera.</summary>
+    /// <summary>Returns the enemy closest to the center of the screen.</summary>
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
         var center = new Vector3(Host.Current.ScreenSize / 2, 0);

@@ -12,7 +12,7 @@ public static class CombatNatives
 
     static readonly int ShotLayers = ~Layers.MaskOf("DestructibleWall", "Ignore Raycast");
 
-    /// <summary>Applies the requested damage later in this frame. Does not destroy the request: the script has to do that.</summary>
+    /// <summary>Applies the requested damage later in this frame. The script has to destroy the request.</summary>
     public static void MakeDamageEvent(Entity request)
     {
         if (!request.TryGet(out ecs.DamageRequest asked) || !asked.receiver.IsAlive)

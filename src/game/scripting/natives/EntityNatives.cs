@@ -8,7 +8,7 @@ public static class EntityNatives
 {
     public static Entity Make(EnumWorld world = EnumWorld.LEVEL) => G.ECS!.Get(world).World.NewEntity();
 
-    /// <summary>Creates an object and waits until it has become an entity, which happens in the next frame at the earliest.</summary>
+    /// <summary>Creates an object, and waits until it has become an entity.</summary>
     public static Coroutine SpawnEntityByPath(VM vm, string path)
     {
         var made = Assets.Create<SceneObject>(path);
@@ -22,7 +22,7 @@ public static class EntityNatives
 
     public static void Destroy(Entity agent) => ecs.Integration.DestroyEntity(agent);
 
-    /// <summary>Takes an entity out of the game without destroying it. It no longer moves, and searches do not find it.</summary>
+    /// <summary>Takes an entity out of the game without destroying it.</summary>
     public static void Disable(Entity agent)
     {
         ScriptValue.Require(agent);

@@ -1,4 +1,4 @@
-// Vectors, rotations and colors in scripts. They are structs, so a method named set_NAME returns a changed copy.
+// Vectors, rotations and colors in scripts. A method named set_NAME returns a changed copy.
 namespace Korvel.Vosk.Bindings;
 
 [Natives("Vector2")]
@@ -169,7 +169,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 
-    /// <summary>Rotates a vector. If all numbers of the quaternion are 0, returns the vector unchanged.</summary>
+    /// <summary>Rotates a vector.</summary>
     public static Vector3 MultiplyQuaternionByVector(Quaternion q, Vector3 v) => v.Turned(q);
 
     public static Quaternion Quaternion_Lerp(Quaternion a, Quaternion b, float t) => Maths.Lerp(a, b, t);

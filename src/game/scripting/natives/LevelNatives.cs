@@ -24,7 +24,6 @@ public static class LevelNatives
         });
     }
 
-    /// <summary>Destroys an entity world. Saves the game if this was the world of a level.</summary>
     public static void DestroyWorld(EnumWorld type)
     {
         G.ECS!.Destroy(type);
@@ -53,7 +52,7 @@ public static class LevelNatives
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);
 
-    /// <summary>Marks a level as won. Gives the player coins for his progress in each of the level's tasks, and a star for each completed task.</summary>
+    /// <summary>Marks a level as won, and gives the player its coins and stars.</summary>
     public static void CompleteLevel(uint location_id, uint level_id)
     {
         var level = FindLevel(location_id, level_id);

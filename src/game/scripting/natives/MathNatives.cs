@@ -47,10 +47,10 @@ public static class MathNatives
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
     /// <summary>Interpolates from start to end on an easing curve.</summary>
-    /// <param name="value">Progress from 0 to 1. Returned unchanged if <paramref name="easingFunction"/> is not the number of a curve.</param>
+    /// <param name="value">Progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // scripts have no curve 11, so their curve 12 is number 11 in Ease
+        int curve = easingFunction switch              // numbers in scripts skip 11, numbers in Ease do not
         {
             < 11 => easingFunction,
             11 => -1,

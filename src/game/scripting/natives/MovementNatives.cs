@@ -7,21 +7,21 @@ public static class MovementNatives
 {
     static float Dt => TimeService.Instance!.DeltaTime;
 
-    /// <summary>Moves a unit towards a point for one frame. The speed is the distance per second.</summary>
+    /// <summary>Moves a unit towards a point for one frame. The speed is in metres per second.</summary>
     public static void Move_StepTo(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point for one frame. The smaller the remaining angle is, the slower the unit turns.</summary>
+    /// <summary>Turns a unit towards a point for one frame. The turn slows down towards its end.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Rotation = Maths.Lerp(tfm.Rotation, Maths.LookRotation(target_pos - tfm.Position), Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point for one frame. The speed is in degrees per second. A point at another height also tilts the unit.</summary>
+    /// <summary>Turns a unit towards a point for one frame. The speed is in degrees per second.</summary>
     public static void Move_LookAt(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
@@ -68,7 +68,7 @@ public static class MovementNatives
     public static void AnimAimYAngle(Entity entity, float value, float time) =>
         Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
 
-    /// <summary>Returns the corners of the path between two points, including these points, or an empty list if there is no path.</summary>
+    /// <summary>Returns the corners of the path between two points, or an empty list if there is no path.</summary>
     public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
     {
         var path = new List<Vector3>();
@@ -103,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Finds a path that connects an object's path with a target path. Returns the connecting path and the target path, or an empty list.</summary>
+    /// <summary>Returns the paths that lead an object to a target path, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -151,7 +151,7 @@ public static class MovementNatives
     {
         Entity _order;
 
-        /// <summary>Orders a unit to walk to a target. Destroys the unit's previous order, so that it has only one target.</summary>
+        /// <summary>Orders a unit to walk to a target. Destroys the unit's previous order.</summary>
         public Walk To(Entity agent, Entity target)
         {
             foreach (var other in new FilterQuery().With<ecs.NavTransformRequest>().ToList(agent.World!))
