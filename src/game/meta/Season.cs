@@ -119,7 +119,7 @@ public sealed class Season
             Saved.RollTimestamp = start + round;
     }
 
-    /// <summary>Gives the player a reward if he has reached its tier. Marks it as collected first, so that it can never be given twice.</summary>
+    /// <summary>Gives the player a reward if he has reached its tier.</summary>
     public void Collect(int tier, bool isFree)
     {
         Roll();

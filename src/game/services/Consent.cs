@@ -1,6 +1,6 @@
 namespace OrvanoSdk.Consent;
 
-/// <summary>Remembers whether the player has agreed that the game sends data about him to outside services.</summary>
+/// <summary>Remembers whether the player agrees to share data with outside services.</summary>
 public sealed class ConsentService
 {
     /// <summary>Two preferences: the first is 1 if the player has answered, the second is 1 if he has agreed.</summary>
@@ -17,7 +17,7 @@ public sealed class ConsentService
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Runs an action if the player agrees to share data. If he has not answered yet, the action waits for his answer.</summary>
+    /// <summary>Runs an action as soon as the player has agreed to share data.</summary>
     public static void WhenGiven(Action action)
     {
         if (NeedShowConsent)
@@ -26,7 +26,7 @@ public sealed class ConsentService
             action();
     }
 
-    /// <summary>Saves whether the player agrees to share data. If he does, runs the actions that have waited for his answer; otherwise drops them.</summary>
+    /// <summary>Saves the player's answer. If he agrees, runs the actions that have waited for it.</summary>
     public static void Answer(bool isGiven)
     {
         Preferences.SetInt(AnswerKey, isGiven ? 1 : 0);
@@ -39,7 +39,7 @@ public sealed class ConsentService
             Array.ForEach(actions, action => action());
     }
 
-    /// <summary>Calls back with the player's answer when the consent window closes. Does not open the window: G.Start does that.</summary>
+    /// <summary>Calls back with the player's answer when the consent window closes. Does not open the window.</summary>
     public void Ask(Action<bool>? onFinished) => UI.GetOrCreate<GDPRWindow>().OnClose += _ =>
     {
         if (NeedShowConsent)

@@ -1,5 +1,4 @@
-// Settings files that are written by hand. They are in the player's preferences folder. A line is "name = value"; "#" begins a comment.
-// "services.settings" has the keys and tokens of outside services, because secrets must not be part of the game.
+// Settings files in the player's preferences folder, written by hand. A line is "name = value"; "#" begins a comment.
 using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk;
@@ -26,7 +25,7 @@ public sealed class LocalSettings
         }
     }
 
-    /// <summary>The settings in "services.settings", read when they are first needed.</summary>
+    /// <summary>The secret keys and tokens of outside services, from "services.settings".</summary>
     public static LocalSettings Services => Host.Current.Store<Cache>().Services ??= ReadServices();
 
     public IReadOnlyDictionary<string, string> Values => _values;

@@ -1,11 +1,11 @@
-// Receives messages from a server, and links that open the game. Both need a service in OutsideServices, and the game comes with none.
+// Receives messages from a server, and links that open the game. The game has no service for them yet.
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;
 
 public interface IMessageService : IOutsideService
 {
-    /// <summary>Raised with the token that is needed to send messages to this installation. Never log the token: it is as secret as a password.</summary>
+    /// <summary>Raised with the token for sending messages to this installation. Never log the token: it is secret.</summary>
     event Action<string>? TokenReceived;
 
     /// <summary>Raised when a message arrives. Passes the sender, but not the text.</summary>

@@ -1,4 +1,4 @@
-// Starts the services that get reports about how the game is played: analytics, attribution and a social network.
+// Starts the services that collect data about the player.
 using Korvel.Settings;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
@@ -14,10 +14,10 @@ public static class SDK
         InitSocialSdk();
     }
 
-    /// <summary>Called when the player returns to the minimized game. Does nothing yet, because no service has to connect again.</summary>
+    /// <summary>Does nothing yet, because no service has to connect again.</summary>
     public static void Reconnect() { }
 
-    /// <summary>Reports to <see cref="ISocialService"/> that the player has opened the game. Starts this service first, if necessary.</summary>
+    /// <summary>Reports to <see cref="ISocialService"/> that the player has opened the game.</summary>
     public static void InitSocialSdk()
     {
         if (OutsideServices.Current.Social is not { } social)
@@ -46,7 +46,7 @@ public static class SDK
     }
 }
 
-/// <summary>Reports events to the attribution service, using the tokens that "services.settings" has for them.</summary>
+/// <summary>Reports events to the attribution service.</summary>
 public sealed class AttributionServiceSDK : IUserAcquisitionSDK
 {
     /// <summary>Does nothing, because <see cref="AttributionWrapper"/> starts the service.</summary>
@@ -55,7 +55,7 @@ public sealed class AttributionServiceSDK : IUserAcquisitionSDK
     public void SendEvent(string eventName) => AttributionWrapper.Track(AttributionConstants.TokenOf(eventName));
 }
 
-/// <summary>Sends all game events to an analytics service. Not in use: a publisher can add it to the list for <see cref="SDK.Init"/>.</summary>
+/// <summary>Sends all game events to an analytics service. Not in use yet.</summary>
 public sealed class StatsServiceSDK(IAnalyticsService service) : IProductSDK
 {
     public void Init() => service.Start(BuildSettings.APP_VERSION);

@@ -87,7 +87,7 @@ public static class CameraNatives
         foreach (var enemy in enemies)
         {
             float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
-            if (distance < least)               // false for an enemy beside the camera: its position on the screen is NaN
+            if (distance < least)               // skips enemies beside the camera, because their distance is NaN
                 (closest, least) = (enemy, distance);
         }
         return closest;

@@ -75,7 +75,7 @@ public static class MovementNatives
         return NavMesh.Current.FindPath(sourcePosition, targetPosition, path) ? path : [];
     }
 
-    /// <summary>Starts an animation, and waits until the transition to it is over. That takes at least until the next frame.</summary>
+    /// <summary>Starts an animation, and waits until the transition to it is over.</summary>
     public static Coroutine Animated_Play(VM vm, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
     {
         var animator = agent.Get<ecs.Animated>().animator!;

@@ -1,4 +1,4 @@
-// The player's items and progress. These functions do not save the game: it is saved after each level and when it is closed.
+// The player's items and progress. These functions do not save the game.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -14,10 +14,10 @@ public static class PlayerNatives
 
     public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
 
-    /// <summary>Takes an amount of an item. If the player does not have that much, it takes nothing.</summary>
+    /// <summary>Takes an amount of an item, or nothing if the player has less.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
-    /// <summary>Calls a function whenever the player's amount of an item changes, and passes the new amount. Runs until the script is stopped.</summary>
+    /// <summary>Calls a function whenever the player's amount of an item changes. Never ends by itself.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
@@ -138,7 +138,7 @@ public static class PlayerNatives
 
     public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
 
-    /// <summary>Returns the records of configs/level_rewards.yaml: the weapons that the player gets for winning levels.</summary>
+    /// <summary>Returns the weapons that the player gets for winning levels.</summary>
     public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
 
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
@@ -182,7 +182,7 @@ public static class PlayerNatives
     public static int Prefs_GetInt(string name, int defaultValue = 0) => Storage.Current.Preferences.GetInt(name, defaultValue);
 
 
-    /// <summary>Converts an amount to an unsigned number. Throws if it is negative, because it would become a huge amount.</summary>
+    /// <summary>Converts an amount to an unsigned number. Throws if it is negative.</summary>
     static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue)
         : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
 
@@ -228,7 +228,7 @@ public static class PlayerNatives
             (_frame, _callback) = (null, null);
         }
 
-        /// <summary>Calls the script's function if the amount has changed. Errors in that function are only logged.</summary>
+        /// <summary>Calls the script's function if the amount has changed.</summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {
             long amount = inventory.GetTotalAmount(_id);

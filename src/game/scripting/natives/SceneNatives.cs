@@ -14,7 +14,7 @@ public static class SceneNatives
     public static Transform SpawnObject(string path, Transform? parent = null) =>
         (parent.IsAlive() ? Assets.Create<SceneObject>(path, parent) : Assets.Create<SceneObject>(path)).Transform;
 
-    /// <summary>Takes an object from a pool. The script has to set its position, because a used object still has its old one.</summary>
+    /// <summary>Takes an object from a pool. The script has to set its position.</summary>
     [Named("GetFromPool", "Reuse")]
     public static Transform GetFromPool(string path) => Assets.Reuse(Assets.Load<SceneObject>(path)).Transform;
 
@@ -34,7 +34,7 @@ public static class SceneNatives
     public static void SetParticleSkinnedMeshRender(Transform particle, UnitModelController unit_model) =>
         particle.GetComponent<ParticleSystem>()!.Body = unit_model.Renderer!.GetComponent<FigureBody>();
 
-    /// <summary>Starts or stops drawing a trail. After a stop, the part that was already drawn fades out.</summary>
+    /// <summary>Starts or stops a trail. The part that is already drawn fades out.</summary>
     public static void EnableTrailRenderer(Transform target, bool enable)
     {
         if (target.GetComponent<Trail>() is { } trail)
@@ -45,7 +45,7 @@ public static class SceneNatives
 
     public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
 
-    /// <summary>Detaches an object from its unit and lets it fall. Bullets pass through it. Clothes fall apart into their pieces.</summary>
+    /// <summary>Detaches an object from its unit, and lets it fall.</summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
         var clothes = item.GetComponentsInChildren<Engine.Animation.Skin>();
@@ -82,10 +82,10 @@ public static class SceneNatives
 
     public static void PlayParticleSystem(Entity ent) => ParticlesOf(ent)?.Play();
 
-    /// <summary>Stops an effect. Particles that are already visible remain until their time is over.</summary>
+    /// <summary>Stops an effect. Visible particles remain until their time is over.</summary>
     public static void StopParticleSystem(Entity ent) => ParticlesOf(ent)?.Stop();
 
-    /// <summary>Stops the first effect on the object or its children. Particles that are already visible remain until their time is over.</summary>
+    /// <summary>Stops the first effect on the object or its children.</summary>
     public static void StopEffect(Transform transform) => transform.GetComponentInChildren<ParticleSystem>(inactive: true)?.Stop();
 
     /// <summary>Shows a warning sign and waits until it has disappeared.</summary>
@@ -123,7 +123,7 @@ public static class SceneNatives
             part.Enabled = enable;
     }
 
-    /// <summary>Waits until a warning sign has disappeared, or was destroyed together with its parent.</summary>
+    /// <summary>Waits until a warning sign has disappeared.</summary>
     sealed class IndicatorWait : Coroutine
     {
         WarningIndicator? _indicator;
@@ -190,7 +190,7 @@ public static class TransformMembers
 
     public static Transform? parent(Transform self) => self.Parent;
 
-    /// <summary>Moves the object to another parent, or to the root of the scene if the parent is null. The object keeps its position in the world.</summary>
+    /// <summary>Changes the object's parent (null for none). The object keeps its position in the world.</summary>
     public static void set_parent(Transform self, Transform? value) => self.SetParent(value);
 
     public static string name(Transform self) => self.Name;

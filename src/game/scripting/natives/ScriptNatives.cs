@@ -1,4 +1,4 @@
-// Functions with which scripts start other scripts, change the states of units, exchange events and read the design data.
+// Functions with which scripts start other scripts, change states and exchange events.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -6,11 +6,11 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class ScriptNatives
 {
-    /// <summary>Starts a function that runs in parallel to its caller. Returns the entity that runs it, which is destroyed when the function ends.</summary>
+    /// <summary>Starts a function that runs in parallel to its caller. Returns the entity that runs it.</summary>
     public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static _ => { });
 
-    /// <summary>Starts a function that continues in every physics step instead of every frame. Only the world LEVEL has physics steps.</summary>
+    /// <summary>Starts a function that runs in every physics step instead of every frame.</summary>
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Add<ecs.FixedUpdateTag>());
 
@@ -58,10 +58,10 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Whether the entity's last script has succeeded. The entity needs ManualDestroyTag, or it is destroyed as soon as its script ends.</summary>
+    /// <summary>Whether the entity's last script has succeeded. Only for entities with ManualDestroyTag.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
-    /// <summary>Removes the first result of the entity's last script and returns it. The next call returns the next result.</summary>
+    /// <summary>Removes and returns the first result of the entity's last script.</summary>
     public static Val GetRunScriptResult(Entity entity)
     {
         if (RunOf(entity).results is not { Count: > 0 } results)
@@ -71,7 +71,7 @@ public static class ScriptNatives
         return result;
     }
 
-    /// <summary>Changes the state of a unit, if it has a state with this name. Stops the script of its old state.</summary>
+    /// <summary>Changes the state of a unit, if it has a state with this name.</summary>
     public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
 
     public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
@@ -93,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns a copy of the values in the entity's <see cref="ecs.GameEventData"/>. If a script passes new values, stores them there first.</summary>
+    /// <summary>Returns the values that are stored on an entity. Stores <paramref name="v"/> first, if it is not null.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
@@ -137,7 +137,7 @@ public static class ScriptNatives
         return entity.TryGet(out ecs.RunScript run) ? run : throw new InvalidOperationException($"{entity} has run no script");
     }
 
-    /// <summary>Copies values that a script function will get as arguments, because the function releases its arguments.</summary>
+    /// <summary>Copies arguments for a script function, because the function releases them.</summary>
     static Val[] Copy(ValList? args)
     {
         if (args == null || args.Count == 0)
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // If the script fails, Cleanup must not stop its fiber: the VM may already use that fiber for another script.
+            // _fiber is null during the call, so that Cleanup does not stop a script that has failed.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

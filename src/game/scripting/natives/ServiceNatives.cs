@@ -15,7 +15,7 @@ public static class ServiceNatives
 
     public static bool RemoteConfigs_IsRemoteReady() => G.RemoteConfigs.IsRemoteReady;
 
-    /// <summary>Reports to the attribution service that a level begins. Only the levels 10, 20 and so on up to 80 are reported.</summary>
+    /// <summary>Reports that the player begins level 10, 20 and so on, up to 80.</summary>
     public static void TrackAttributionLevelStart()
     {
         if (AttributionConstants.TokensForLevels.TryGetValue($"level_start_{Save.Progress.GetCompletedLevels() + 1}", out string? token))

@@ -1,4 +1,4 @@
-// Functions that move, turn, scale or fade objects, and wait until this is done. If the script is stopped while it waits, the objects stop half-way.
+// Functions that move, turn, scale or fade objects, and wait until this is done.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -38,7 +38,7 @@ public static class TweenNatives
     public static Coroutine DoScale(VM vm, Transform? tfm, Vector3 scale, float ttl, Ease easing = Ease.Unset) =>
         tfm.IsAlive() ? Play(vm, tfm, easing, Tweens.Scale(tfm, scale, ttl)) : CoroutinePool.New<TweenWait>(vm);
 
-    /// <summary>Moves an object by an offset. Several of these movements can run at the same time and add up.</summary>
+    /// <summary>Moves an object by an offset. Several such movements can run at the same time.</summary>
     public static Coroutine DoBlendableMoveBy(VM vm, Transform tfm, Vector3 offset, float ttl, Ease easing = Ease.Unset)
     {
         float done = 0;
@@ -49,7 +49,7 @@ public static class TweenNatives
         }));
     }
 
-    /// <summary>Fades out an entity's object, which then stays invisible.</summary>
+    /// <summary>Fades out an entity's object.</summary>
     public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
     {
         var wait = CoroutinePool.New<TweenWait>(vm);

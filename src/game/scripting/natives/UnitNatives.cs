@@ -36,7 +36,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>Not in use: GetUnits finds the same units, and the script does not have to wait for them.</summary>
+    /// <summary>Not in use: GetUnits finds the same units without waiting.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
@@ -46,7 +46,7 @@ public static class UnitNatives
         EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
         Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
 
-    /// <summary>Waits until the unit's animation raises an event with this name. An event earlier in this frame counts, too.</summary>
+    /// <summary>Waits until the unit's animation raises an event with this name.</summary>
     public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
     {
         var model = owner.Get<ecs.UnitView>().Model!;
@@ -83,7 +83,7 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>Creates a health bar for an entity. If the entity is the cover behind which the player hides, its bar appears inside his own bar.</summary>
+    /// <summary>Creates a health bar for an entity. The bar of a cover appears inside the player's bar.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();
@@ -114,7 +114,7 @@ public static class UnitNatives
             each.SetValues(health.Current, health.Max);
     }
 
-    /// <param name="head">The head over which the bar floats, or null for a bar that stays where its template puts it.</param>
+    /// <param name="head">The head over which the bar floats, or null to leave the bar where it is.</param>
     static void Hang(StatBar bar, Entity entity, Transform? head, bool isPlayer)
     {
         if (isPlayer)
@@ -140,7 +140,7 @@ public static class UnitNatives
         }
     }
 
-    /// <summary>Removes the newest health bar of the entity, but not the player's bar in <see cref="PlayerWindow"/>.</summary>
+    /// <summary>Removes the newest health bar of the entity.</summary>
     public static void RemoveHealthBarFor(Entity entity)
     {
         ScriptValue.Require(entity);
@@ -192,7 +192,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Divides the damage among the clothes that were hit. Returns a damage request for each of them, which the script has to apply.</summary>
+    /// <summary>Divides the damage among the clothes that were hit. The script has to apply the returned requests.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);
@@ -224,7 +224,7 @@ public static class UnitNatives
                 yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
     }
 
-    /// <summary>Attaches a piece of clothing to the unit's body. Clothes that can be destroyed have health of their own.</summary>
+    /// <summary>Attaches a piece of clothing to the unit's body.</summary>
     static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
     {
         var model = unit.Get<ecs.UnitView>().Model!;

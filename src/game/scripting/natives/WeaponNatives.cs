@@ -10,7 +10,7 @@ public static class WeaponNatives
         return UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
     }
 
-    /// <summary>Destroys a weapon and its model. The weapon's script notices this and ends by itself.</summary>
+    /// <summary>Destroys a weapon and its model.</summary>
     public static void DestroyWeapon(Entity weapon)
     {
         if (!weapon.IsAlive)

@@ -1,4 +1,4 @@
-// Windows and their buttons. There is only one window of each class, and it is created when a script or the game uses it for the first time.
+// Windows and their buttons. There is only one window of each class.
 using System.Reflection;
 using quill;
 
@@ -11,7 +11,7 @@ public static class WindowNatives
         .Where(static type => !type.IsAbstract && type.IsSubclassOf(typeof(Window)))
         .ToDictionary(type => type.Name));
 
-    /// <summary>Returns a window by the name of its class, such as "MainWindow". If it does not exist yet, creates it without showing it.</summary>
+    /// <summary>Returns the window of a class such as "MainWindow", and creates it if necessary. Does not show it.</summary>
     public static Window GetWindow(string type) => UI.GetOrCreate(Classes.Value.TryGetValue(type, out var found) ? found
         : throw new ArgumentException($"There is no window \"{type}\""))!;
 
@@ -36,7 +36,7 @@ public static class WindowNatives
 
     public static bool IsMenuCovered() => UI.GetWindow<MainWindow>() is { IsCovered: true };
 
-    /// <summary>Returns what the player has to tap next in the arsenal to equip a better item, or null if he has no better item.</summary>
+    /// <summary>Returns what the player has to tap next to equip a better item, or null if he has none.</summary>
     public static Transform? GetBetterItem() => UI.GetWindow<MainWindow>()?.GetScreen<MainWindowArsenalScreen>()?.Arsenal.FindBetterItem();
 
     public static int UIVisibleCount() => UI.VisibleCount();
@@ -93,7 +93,7 @@ public static class WindowNatives
 
     public static Coroutine WaitWhileLoseWindowIsOpen(VM vm) => CoroutinePool.New<ConditionWait>(vm).Until(static () => !UI.IsShowed<LoseWindow>());
 
-    /// <summary>Covers the screen gradually if "value" is 1, and uncovers it if "value" is 0. FadeWindow stays open in both cases.</summary>
+    /// <summary>Covers the screen gradually if "value" is 1, and uncovers it if "value" is 0.</summary>
     public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
 
     /// <summary>Creates a marker in TransformContainerWindow, but does not show that window.</summary>
@@ -121,7 +121,7 @@ public static class WindowNatives
     /// <summary>Does nothing, because the list of defeated enemies shows no bonuses.</summary>
     public static void AddBonusToKillFeed(string text, int value) { }
 
-    /// <summary>Shows items that the player has just received. Equal items are shown as one.</summary>
+    /// <summary>Shows items that the player has just received.</summary>
     public static void ShowRewards(List<Item> items)
     {
         if (items.Count == 0)
@@ -231,7 +231,7 @@ public static class WindowNatives
         }
     }
 
-    /// <summary>Waits until the player starts an operation. The page for operations does not have to exist yet.</summary>
+    /// <summary>Waits until the player starts an operation.</summary>
     sealed class OperationWait : Coroutine
     {
         readonly Action<ConfSpecialOperation> _started;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Events of advertising. Those whose name ends with "Requested" pass the placement: the place in the game that asked for the advertisement.</summary>
+/// <summary>Events of advertising. Their string says where in the game the advertisement appears.</summary>
 public static partial class Ads
 {
     sealed partial class State
@@ -25,7 +25,7 @@ public static partial class Ads
 
     public static event Action<string> OnRewardOpenedRequested { add => Own.RewardOpenedRequested += value; remove => Own.RewardOpenedRequested -= value; }
 
-    /// <summary>Raised when a video for a reward could not be loaded. This can happen at any time, because videos are loaded in advance.</summary>
+    /// <summary>Raised when a video for a reward could not be loaded.</summary>
     public static event AdsFailDelegate OnRewardFailed { add => Own.RewardFailed += value; remove => Own.RewardFailed -= value; }
 
     public static event AdsFailDelegate OnRewardDisplayFailed { add => Own.RewardDisplayFailed += value; remove => Own.RewardDisplayFailed -= value; }

@@ -1,5 +1,4 @@
-// Shows advertising. Videos for a reward appear only when the player taps a button for them. Full-screen advertisements appear between levels,
-// as often as InterstitialRemotes.cs permits.
+// Shows advertising: videos for a reward, full-screen advertisements between levels, and banners.
 using System.Globalization;
 using InterstitialRemotes;
 using Korvel.Settings;
@@ -14,7 +13,7 @@ public static partial class Ads
     const string TODAY_INTERS_COUNT_KEY = "TodayIntersCount", LAST_INTER_DATE_KEY = "LastIntersDate",
         INTERSTITIAL_PREFS_KEY = "INTERSTITIAL_showed_count";
 
-    /// <summary>The video that the player watches for a reward, with the functions that were passed to ShowReward.</summary>
+    /// <summary>The video that the player is watching for a reward.</summary>
     sealed record RewardRequest(string Placement, Action? OnReceived, AdsFailDelegate? OnFail, Action? OnHidden)
     {
         public bool IsEarned { get; set; }
@@ -25,10 +24,10 @@ public static partial class Ads
         public IAdsSDK? Sdk;
         public bool IsInitialized, ShowInters = true, HasReward;
 
-        /// <summary>Time of the last advertisement. At the start of a session it is DateTime.MinValue, so the first one does not have to wait.</summary>
+        /// <summary>Time of the last advertisement in this session.</summary>
         public DateTime LastAdsTime;
 
-        /// <summary>Game time at which HasReward asks the advertising service again. Until then, it returns the last answer.</summary>
+        /// <summary>Game time at which HasReward asks the advertising service again.</summary>
         public double NextCheck;
 
         public int InterstitialShowedCount;
@@ -44,7 +43,7 @@ public static partial class Ads
         set => Own.ShowInters = value;
     }
 
-    /// <summary>Number of full-screen advertisements today. The first call of ShowInterstitial on a new day resets it.</summary>
+    /// <summary>Number of full-screen advertisements today.</summary>
     public static int TodayIntersCount
     {
         get => Preferences.GetInt(TODAY_INTERS_COUNT_KEY);
@@ -103,7 +102,7 @@ public static partial class Ads
 
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>Shows a full-screen advertisement if InterstitialSettings permits it. The call counts towards the daily limit even if none is loaded.</summary>
+    /// <summary>Shows a full-screen advertisement, if InterstitialSettings permits it now.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;
@@ -126,7 +125,7 @@ public static partial class Ads
         own.InterShowedCountChange?.Invoke(own.InterstitialShowedCount);
     }
 
-    /// <summary>Shows a full-screen advertisement when the player is back in the menu. Several calls before that count as one.</summary>
+    /// <summary>Shows a full-screen advertisement when the player is back in the menu.</summary>
     public static void ShowLevelExitInter()
     {
         var own = Own;
@@ -165,7 +164,7 @@ public static partial class Ads
         ConsentService.WhenGiven(static () => Log.Info("[Vosk] ads timer reset"));
     }
 
-    /// <summary>Switches the sound on again after an advertisement, unless the player has switched it off.</summary>
+    /// <summary>Restores the sound after an advertisement.</summary>
     public static void Defer()
     {
         if (GameSettings.SoundIsActive)

@@ -11,7 +11,7 @@ public sealed class CrossPromoHalyard
     ICrossPromotionVideo? _videoAD;
     bool _isInitialized;
 
-    /// <summary>Raised when a video ends, with true if the player has watched all of it. After that, all listeners are removed.</summary>
+    /// <summary>Raised once, when the next video ends. Passes true if the player has watched all of it.</summary>
     public event Action<bool>? OnAdsFinished;
 
     /// <summary>Number of videos about other games that were shown in this session.</summary>
@@ -52,7 +52,7 @@ public sealed class CrossPromoHalyard
         IncreaseAdsCounter();
     }
 
-    /// <param name="value">True to mute the game. False to restore the sound, unless the player has switched it off in the settings.</param>
+    /// <param name="value">True to mute the game, false to restore its sound.</param>
     public void MuteSounds(bool value)
     {
         if (value)
@@ -61,7 +61,7 @@ public sealed class CrossPromoHalyard
             Sound.Unmute();
     }
 
-    /// <summary>Tries to load a video again after a minute, not counting pauses of the game.</summary>
+    /// <summary>Tries to load a video again after a minute.</summary>
     public async Task LoadAdsWithDelay()
     {
         await FrameTask.Delay(MillisecondsToNextTry);
@@ -99,7 +99,7 @@ public struct CrossPromoHalyardConfig
     /// <summary>No video is shown until the player has won more levels than this.</summary>
     public int level_start;
 
-    /// <summary>A video may be shown if SessionAdsCounter is a multiple of this interval. An interval of 0 permits only one video per session.</summary>
+    /// <summary>A video may be shown when SessionAdsCounter is a multiple of this number.</summary>
     public int interval;
 
     public static CrossPromoHalyardConfig Default => new() { enabled = true, level_start = 50, interval = 5 };

@@ -59,6 +59,6 @@ public interface IAdsSDK
 
     void ShowInterstitial();
 
-    /// <summary>Called when the player leaves the game or returns, even if he only switches to another program.</summary>
+    /// <summary>Called when the player leaves the game or returns.</summary>
     void SetApplicationPaused(bool paused);
 }

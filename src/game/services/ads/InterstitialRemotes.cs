@@ -1,7 +1,7 @@
-// Rules for full-screen advertisements: when they may appear, and where. They are remote values, so they can change without an update.
+// Rules for full-screen advertisements: when they may appear, and where.
 namespace InterstitialRemotes;
 
-/// <summary>Says when full-screen advertisements may appear. -1 for max_level or daily_cap means that there is no limit.</summary>
+/// <summary>Says when full-screen advertisements may appear. A max_level or daily_cap of -1 means no limit.</summary>
 public struct InterstitialSettings
 {
     public int start_level;
@@ -24,7 +24,7 @@ public struct InterstitialSettings
     }
 }
 
-/// <summary>Switches for the places in the game where full-screen advertisements may appear. The code at each place has to check the switch itself.</summary>
+/// <summary>The places in the game where full-screen advertisements may appear. The code at each place has to check its field.</summary>
 public struct InterstitialPlacements
 {
     public bool LevelEnd, StartLevel, WinExit, LevelExit, MenuButtons;

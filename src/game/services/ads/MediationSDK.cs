@@ -4,7 +4,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Connects the game to an advertising service. Loads the next advertisement when one closes, and tries again a minute after a failure.</summary>
+/// <summary>Connects the game to an advertising service, and loads the next advertisement when one closes.</summary>
 public class MediationSDK(IMediation mediation) : IAdsSDK
 {
     /// <summary>Milliseconds of game time between a failure to load an advertisement and the next try.</summary>
@@ -125,7 +125,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    /// <summary>Calls the given functions when the video raises its events. Loads the next video when this one closes or fails.</summary>
+    /// <summary>Calls the given functions when the video raises its events, and loads the next video.</summary>
     void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
         video.LoadFailed += error =>

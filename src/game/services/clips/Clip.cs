@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>A video of five seconds: the camera flies through a level, while the game is stopped and silent. Each instance plays once.</summary>
+/// <summary>A video of five seconds, in which the camera flies through a level. Each instance plays once.</summary>
 public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Seconds. The video advances by no more than this in one frame, so it does not skip a part when the game freezes.</summary>
+    /// <summary>Seconds by which the video advances at most in one frame, so that it does not jump.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;
@@ -24,7 +24,7 @@ public sealed class Clip : Component
     Quaternion _turnFrom, _turnTo;
     float _time;
 
-    /// <summary>Whether the video can start at once. If the game runs without a window, nothing has to be loaded.</summary>
+    /// <summary>Whether the video can start at once. Always true if the game runs without a window.</summary>
     public bool IsReady => _place.IsReady || !Places.IsDrawn;
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
@@ -41,7 +41,7 @@ public sealed class Clip : Component
         _place.Cells = place.Cells;
         _place.Shadows = place.Shadows;
 
-        // The camera starts at the player's first cover, because levels are built to be seen from there. It flies forward over the cover.
+        // The camera starts at the player's first cover, because levels are built to be seen from there.
         var seat = scene.Transform.Find("PlayerCover0/Hidden") ?? throw new ContentException($"The scene \"{level.prefab}\" has no first cover");
         var (ahead, up) = (seat.Forward with { Y = 0 }, Vector3.UnitY);
         (_from, _to) = (seat.Position - ahead * 0.6f + up * 1.1f, seat.Position + ahead * 9 + up * 0.25f);
@@ -56,7 +56,7 @@ public sealed class Clip : Component
     public Task<bool> Play(bool isForReward)
     {
         _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
-        // Set only now, because the player may have changed the language or unlocked the location after the video was loaded.
+        // Set only now, because the language may have changed since the video was loaded.
         _name.Text = Localization.Translate(_title).InCapitals();
         _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));
         Object.SetActive(true);
@@ -91,7 +91,7 @@ public sealed class Clip : Component
         _dark.Color = _dark.Color with { A = 1 - Maths.Clamp01(_time / SecondsToLightUp) };
     }
 
-    /// <summary>Lets the game continue, and then reports whether the player has watched the whole video.</summary>
+    /// <summary>Ends the video, and lets the game continue.</summary>
     void End(bool isWatched)
     {
         if (_end.Task.IsCompleted)

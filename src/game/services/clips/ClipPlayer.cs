@@ -1,19 +1,18 @@
-// Plays videos of the game itself in place of advertising. A video shows a level, if possible one in a location that is still locked. Each
-// video is loaded in advance.
+// Plays videos of the game itself in place of advertising.
 namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer
 {
-    /// <summary>Number of videos in a row, and seconds until one more is available. Without a limit, watching would earn more than playing.</summary>
+    /// <summary>Number of videos in a row, and seconds until one more is available.</summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>From this time on, the player may again watch <see cref="MostInARow"/> videos in a row. Each video postpones this time.</summary>
+    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
     double _restedAt;
 
-    /// <summary>Whether the player may watch another video. Always true during a fight, because he may need a video for a second life.</summary>
+    /// <summary>Whether the player may watch another video. During a fight, there is no limit.</summary>
     bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
 
     static bool IsInLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
@@ -48,7 +47,7 @@ public sealed class ClipPlayer : IClipPlayer
         return isWatched;
     }
 
-    /// <summary>Returns a level of the first locked location, or of the last location if none is locked. Each call returns another level.</summary>
+    /// <summary>Returns another level with each call, if possible from a locked location.</summary>
     ConfLevel? ChooseLevel()
     {
         var location = WorldNavigator.Locations.Find(conf => !WorldNavigator.IsLocationUnlocked(conf.id)) ?? WorldNavigator.Locations.LastOrDefault();

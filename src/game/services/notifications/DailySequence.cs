@@ -1,4 +1,4 @@
-// The publisher's daily notifications, one text for each day. Not in use: the game's own notifications are in NotificationController.cs.
+// The publisher's daily notifications. Not in use: the game's own notifications are in NotificationController.cs.
 using Korvel.Vosk.Outside;
 using Vosk;
 
@@ -61,7 +61,7 @@ public sealed class NotificationController : Singleton<NotificationController>
         ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
     }
 
-    /// <summary>Schedules one notification for each day that has none yet. Saves the id of each notification in the preferences.</summary>
+    /// <summary>Schedules one notification for each day that has none yet.</summary>
     static void ScheduleMessageSequenceWithExactTime(
         INotificationPlatform platform, List<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
     {

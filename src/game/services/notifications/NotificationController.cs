@@ -1,5 +1,4 @@
-// The game's own notifications, from the record "@game_notifications": one for each day, until the list ends, and some about the season.
-// They are never scheduled, because nothing calls ScheduleOnQuit yet.
+// The game's own notifications, from the record "@game_notifications". Not in use: nothing calls ScheduleOnQuit yet.
 using System.Globalization;
 
 namespace Vosk;
@@ -54,7 +53,7 @@ public sealed class NotificationStorage
     }
 }
 
-/// <summary>Plans one notification a day, always at the same time. The first one is due today, or tomorrow if that time has passed.</summary>
+/// <summary>Plans one notification a day, always at the same time.</summary>
 public sealed class NotificationTimeLinker
 {
     const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";

@@ -1,4 +1,4 @@
-// Notifications about the current season, such as a reminder before it ends. Each creator makes one notification, if it is needed.
+// Notifications about the season, such as a reminder before it ends.
 using System.Globalization;
 using Orvano.Internal.Notifications;
 
@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>Creates a notification that is due now. It never appears, because NotificationController accepts only later times.</summary>
+/// <summary>Has no effect, because a notification that is due now never appears.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Creates a notification with a date in the year 1. It never appears, because NotificationController accepts only times in the future.</summary>
+/// <summary>Has no effect, because a notification with a date in the past never appears.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();
@@ -53,7 +53,7 @@ public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : 
         Save.BattlePass.StartTimestamp > DateTime.UtcNow ? Save.BattlePass.StartTimestamp : Save.BattlePass.RollTimestamp;
 }
 
-/// <summary>Creates a reminder that appears some days before the season ends, or tomorrow if less time is left.</summary>
+/// <summary>Creates a reminder that appears some days before the season ends.</summary>
 public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     static DateTime Tomorrow => DateTime.UtcNow.AddDays(1);

@@ -6,7 +6,7 @@ using Orvano.Internal.Notifications;
 
 namespace Vosk;
 
-/// <summary>A notification and the local time at which it is due. Dates that are not marked as local are converted from UTC.</summary>
+/// <summary>A notification and the local time at which it is due.</summary>
 public readonly record struct NotificationData
 {
     public NotificationData(Notification notification, DateTime date, string id)
@@ -109,10 +109,9 @@ public sealed class NotificationScheduler
 
 public static class NotificationsHelpers
 {
-    /// <summary>Name of the channel for the game's notifications. The player can switch the channel off in the settings of his device.</summary>
     public static string ChannelName => BuildSettings.APP_IDENTIFIER.Replace(".", "") + "_channel";
 
-    /// <summary>The service that shows notifications. Null if there is none, or if the player has not agreed to the data that it sends.</summary>
+    /// <summary>The service that shows notifications. Null if there is none, or if the player does not share data.</summary>
     public static INotificationPlatform? Platform =>
         OutsideServices.Current.Notifications is { } platform && OutsideServices.MayStart(platform) ? platform : null;
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Writes events into the log instead of sending them. Leaves out their tokens, because these are secret.</summary>
+/// <summary>Writes events into the log instead of sending them, but without their secret tokens.</summary>
 public sealed class AttributionLog : IAttribution
 {
     public event Action<AttributionData?>? Changed { add { } remove { } }

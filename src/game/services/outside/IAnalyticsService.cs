@@ -2,10 +2,10 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A service that collects events. Use <see cref="AnalyticsExtensions.Send"/> to report events, because it waits for the player's consent.</summary>
+/// <summary>A service that collects events. Report events with <see cref="AnalyticsExtensions.Send"/>, which waits for the player's consent.</summary>
 public interface IAnalyticsService : IOutsideService
 {
-    /// <summary>Starts the service. The game does not call this yet, so a service has to be ready as soon as it is created.</summary>
+    /// <summary>The game does not call this yet: the service must be ready as soon as it is created.</summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
@@ -23,7 +23,7 @@ public sealed class AnalyticsLog(string service) : IAnalyticsService
 
 public static class AnalyticsExtensions
 {
-    /// <summary>Reports an event if the player agrees to share data. If he has not answered yet, the event waits for his answer.</summary>
+    /// <summary>Reports an event as soon as the player has agreed to share data.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
         // A copy, because the caller may change its dictionary before the event is sent.

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A service that finds out which advertisement has brought a player to the game. It also gets reports about the player's progress.</summary>
+/// <summary>A service that finds out which advertisement has brought a player to the game.</summary>
 public interface IAttribution : IOutsideService
 {
     /// <summary>Raised when the service knows which advertisement has brought the player to the game. Do not log this personal data.</summary>
@@ -16,7 +16,7 @@ public enum AttributionEnvironment { Sandbox, Production }
 
 public enum AttributionLogLevel { Verbose, Debug, Info, Warn, Error, Suppress }
 
-/// <summary>A class, because the ToString of a C# record would reveal the token in logs.</summary>
+/// <summary>Must not be a record: its ToString would write the token into logs.</summary>
 public sealed class AttributionConfig(string appToken, AttributionEnvironment environment, bool allowSuppressLogLevel)
 {
     public string AppToken => appToken;

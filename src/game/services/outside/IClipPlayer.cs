@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Plays short videos in which the camera flies through a level. <see cref="LocalMediation"/> offers them in place of advertising.</summary>
+/// <summary>Plays short videos in which the camera flies through a level.</summary>
 public interface IClipPlayer
 {
     /// <summary>Loads the next video, so that it can start at once. Returns false if there is none.</summary>

@@ -24,7 +24,7 @@ public interface IMediation : IOutsideService
     void SetApplicationPaused(bool paused);
 }
 
-/// <summary>The advertising network of a social platform. The game has to tell the network how the data of players may be used.</summary>
+/// <summary>The advertising network of a social platform.</summary>
 public interface IAudienceNetwork
 {
     /// <summary>Limits what the advertising network may do with data about the player. An empty list sets no limit.</summary>
@@ -47,10 +47,7 @@ public interface IBanner
     void Hide();
 }
 
-/// <summary>
-/// A video for a reward, or a full-screen advertisement. Raises its events in this order: Opened, Earned (if there is a reward and the player
-/// has watched everything), Closed. If it cannot be shown, it only raises ShowFailed.
-/// </summary>
+/// <summary>A video for a reward, or a full-screen advertisement. Raises Opened, Earned and Closed in this order, or only ShowFailed.</summary>
 public interface IVideo
 {
     event Action? Loaded;

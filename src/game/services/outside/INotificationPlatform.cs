@@ -1,12 +1,12 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Shows notifications at a given time, even if the game is closed then.</summary>
+/// <summary>Shows notifications at a given time, even if the game is closed.</summary>
 public interface INotificationPlatform : IOutsideService
 {
     /// <summary>Version of the device's operating system.</summary>
     int Level { get; }
 
-    /// <summary>Asks the player whether the game may show notifications, unless he has been asked before. Returns null if he cannot be asked.</summary>
+    /// <summary>Asks the player whether the game may show notifications. Returns null if he cannot be asked.</summary>
     Task<bool?> RequestPermission();
 
     NotificationChannel? FindChannel(string id);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>A social network that gets a report when the player opens the game. It may cover the game with a screen of its own.</summary>
+/// <summary>A social network that gets a report when the player opens the game.</summary>
 public interface ISocialService : IOutsideService
 {
     bool IsInitialized { get; }

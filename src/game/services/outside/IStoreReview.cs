@@ -6,7 +6,7 @@ public interface IStoreReview : IOutsideService
     /// <summary>Gets the form from the app store. It can be shown only if its ErrorCode is 0.</summary>
     Task<StoreReviewForm> Request();
 
-    /// <summary>Shows the form, and returns an error code when it is closed. The code does not tell whether the player has rated the game.</summary>
+    /// <summary>Shows the form, and returns an error code when it is closed.</summary>
     Task<int> Launch(StoreReviewForm form);
 }
 

@@ -1,8 +1,7 @@
-// Offers videos of the game itself in place of advertising, so it sends no data and earns no money. It raises the same events in the same
-// order as a real advertising service.
+// Shows videos of the game itself in place of advertising. Sends no data.
 namespace Korvel.Vosk.Outside;
 
-/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, besides the videos for a reward.</param>
+/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, too.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);
@@ -112,7 +111,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         }
     }
 
-    /// <summary>A banner that is never drawn. Show and Hide only write into the log.</summary>
+    /// <summary>A banner that is never drawn.</summary>
     sealed class Strip(bool isThere) : IBanner
     {
         public event Action? Loaded;

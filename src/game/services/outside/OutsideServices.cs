@@ -1,15 +1,14 @@
-// Interfaces to everything outside the game: advertising, analytics, attribution, notifications, ratings and so on. The implementations
-// that come with the game need no connection and send nothing.
+// Interfaces to services outside the game, such as advertising. The implementations that come with the game send no data.
 using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Outside;
 
 public interface IOutsideService
 {
-    /// <summary>Whether the service sends data about the player to anybody. Such a service starts only after he has agreed.</summary>
+    /// <summary>Whether the service sends data about the player, which needs his consent.</summary>
     bool HandsDataOn { get; }
 
-    /// <summary>Text for the consent window: which data the service sends, and to whom. Either plain text or the name of a translated text.</summary>
+    /// <summary>Says in the consent window which data the service sends, and to whom.</summary>
     string Notice => "";
 }
 
@@ -36,7 +35,7 @@ public sealed class OutsideServices
 
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
-    /// <summary>Analytics for events, and for facts about the player such as his playing time.</summary>
+    /// <summary>Analytics for events and for the playing time.</summary>
     public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
 
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");
@@ -49,10 +48,9 @@ public sealed class OutsideServices
         Mediation, Attribution, Social, StoreReview, CrossPromotion, Notifications, Messages, Links, CloudAnalytics, AppMetrics, SocialAnalytics, StudioAnalytics,
     }.OfType<IOutsideService>().Where(static service => service.HandsDataOn);
 
-    /// <summary>Whether the service may start now: either it sends no data, or the player has agreed.</summary>
     public static bool MayStart(IOutsideService service) => !service.HandsDataOn || ConsentService.IsGiven;
 
-    /// <summary>Starts a service as soon as that is allowed: at once if it sends no data, otherwise when the player agrees.</summary>
+    /// <summary>Starts a service as soon as the player's consent allows it.</summary>
     public static void WhenMayStart(IOutsideService service, Action start)
     {
         if (service.HandsDataOn)

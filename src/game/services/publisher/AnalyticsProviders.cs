@@ -34,7 +34,7 @@ public sealed class AttributionAnalyticsProvider : IAnalyticsProvider
     public void Initialize() => AttributionWrapper.StartAttribution();
 }
 
-/// <summary>Starts the analytics of the social network. Not in use: a publisher can add it to <see cref="AnalyticsManager"/>.</summary>
+/// <summary>Starts the analytics of the social network. Not in use yet.</summary>
 public sealed class SocialAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>
@@ -44,7 +44,7 @@ public sealed class SocialAnalyticsProvider : IAnalyticsProvider
     });
 }
 
-/// <summary>Reports the revenue of advertisements to the studio's analytics. Not in use: a publisher can add it to <see cref="AnalyticsManager"/>.</summary>
+/// <summary>Reports the revenue of advertisements to the studio's analytics. Not in use yet.</summary>
 public sealed class StudioAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>

@@ -1,11 +1,10 @@
-// Attribution tells the publisher which advertisement has brought a player to the game, and reports the player's progress. Nothing is sent
-// before the player has agreed: earlier events wait for his answer.
+// Attribution tells the publisher which advertisement has brought a player to the game. Nothing is sent before the player has agreed.
 using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;
 
 namespace Orvano.Analytics.Attribution.Internal;
 
-/// <summary>Tokens that stand for events in the attribution service. They come from "services.settings", or are empty if they are not set there.</summary>
+/// <summary>Tokens that stand for events in the attribution service. A token is empty if "services.settings" does not contain it.</summary>
 public static class AttributionConstants
 {
     sealed class Tables
@@ -54,7 +53,7 @@ public static class AttributionWrapper
 
     public static void Initialize() => StartAttribution();
 
-    /// <summary>Starts the service as soon as the player has agreed to share data. Called again whenever he returns to the game.</summary>
+    /// <summary>Starts the service as soon as the player has agreed to share data.</summary>
     public static void StartAttribution()
     {
         var state = Host.Current.Store<State>();
@@ -72,7 +71,7 @@ public static class AttributionWrapper
             global::Orvano.Orvano.WriteLogMessage(logLine);
     });
 
-    /// <summary>Reports to the metrics service which advertisement has brought the player to the game. Does not log this personal data.</summary>
+    /// <summary>Reports which advertisement has brought the player to the game. Must not log this personal data.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
     {
         global::Orvano.Orvano.WriteLogMessage("First run");

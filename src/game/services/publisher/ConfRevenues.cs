@@ -59,7 +59,7 @@ public static class ConfRevenues
         """);
 
     /// <param name="usual">Advertising formats of each country that is not in <paramref name="others"/>.</param>
-    /// <param name="known">The known revenues, such as "US full 0.028, US banner 0.0009". A revenue that is not in this text is 0.</param>
+    /// <param name="known">The known revenues, such as "US full 0.028, US banner 0.0009". All others are 0.</param>
     static List<ConfRevenueItem> Read(string countries, string[] usual, (string[] Placements, string Countries)[] others, string known)
     {
         var placements = others.SelectMany(static group => Words(group.Countries).Select(country => (country, group.Placements))).ToDictionary();
@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Converts names of advertising formats. The methods about revenue have no data yet: they return 0 or throw.</summary>
+/// <summary>Converts names of advertising formats. The methods about revenue have no data yet.</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

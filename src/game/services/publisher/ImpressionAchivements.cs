@@ -8,7 +8,7 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">Identifies the achievement in the player's preferences, which store whether it was reached.</param>
+/// <param name="NumberOfAchivement">Identifies the achievement in the player's preferences.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
@@ -111,7 +111,7 @@ public sealed class ImpressionAchivements : Component
     /// <summary>Reports an achievement for revenue per 1,000 advertisements, if it is reached.</summary>
     public void HandleTotalEcpmAchivement(float totalECPM, ImpressionAchivement achivement)
     {
-        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN is 0 / 0: only banners were shown so far, and they do not count
+        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)         // NaN if only banners were shown so far
             return;
         Tell(achivement, totalECPM, "eCPM", $"> {achivement.ValueString}$", $"ecpm_{achivement.ValueString}_usd");
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: eCPM > {achivement.ValueString}$");
@@ -145,7 +145,7 @@ public sealed class ImpressionAchivements : Component
         mark.Achived = true;
     }
 
-    /// <summary>Adds the revenue of a video or a full-screen advertisement to the total of its kind. Banners do not count.</summary>
+    /// <summary>Adds the revenue of an advertisement to the total of its kind. Banners do not count.</summary>
     void Count(string instanceName, float revenue)
     {
         if (instanceName == "rewarded video")

@@ -3,7 +3,7 @@ using Orvano.Analytics.Attribution.Internal;
 
 namespace Orvano.Internal.Scripts;
 
-/// <summary>Reports to the attribution service when the game is opened, and when the player returns one day after his first launch.</summary>
+/// <summary>Reports when the game is opened, and when the player returns after one day.</summary>
 public sealed class OpenEventScript : Component
 {
     const string LaunchDateKey = "LaunchDate";
@@ -15,7 +15,7 @@ public sealed class OpenEventScript : Component
         RetentionEvent();
     }
 
-    /// <summary>Reports that the player has returned, if his first launch was one day ago. At the first launch, only saves the date.</summary>
+    /// <summary>Reports that the player has returned, if his first launch was one day ago.</summary>
     public static void RetentionEvent()
     {
         var preferences = Korvel.Storage.Current.Preferences;

@@ -45,7 +45,7 @@ public sealed class OrvanoInternalBehaviour : Component
         global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
     }
 
-    /// <summary>Schedules the publisher's daily notifications. Never called, because the game has notifications of its own.</summary>
+    /// <summary>Not in use, because the game has notifications of its own.</summary>
     public IEnumerator InitNotifications(OrvanoSettings orvanoSettings)
     {
         if (NotificationController.Instance is not { } controller

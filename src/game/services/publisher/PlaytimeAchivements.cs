@@ -19,7 +19,7 @@ public static class DateTimeExtensions
     public static double TotalSeconds(this DateTime date) => TimeSpan.FromTicks(date.Ticks).TotalSeconds;
 }
 
-/// <summary>Adds up the playing time of all sessions, and reports it every minute. Starts only after the player has agreed to share data.</summary>
+/// <summary>Adds up the playing time of all sessions, and reports it every minute.</summary>
 public sealed class PlaytimeAchivements : Component
 {
     const string Preference = "playTimeAchivements_";

@@ -5,7 +5,7 @@ namespace Orvano.Internal.Analytics;
 /// <summary>A value that is stored in the preferences, as JSON.</summary>
 public sealed class Saveable<T>(string inName, T defaultValue)
 {
-    /// <summary>A class, because reading JSON into a struct for the first time is slow enough to interrupt a fight.</summary>
+    /// <summary>Must be a class: reading JSON into a struct takes too long the first time.</summary>
     sealed class Wrapper<TValue>
     {
         public TValue value = default!;
@@ -45,7 +45,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
         Preferences.SetString(name, JsonSerializer.Serialize(new Wrapper<T> { value = value }, Fields));
     }
 
-    /// <summary>Reads the stored value. If the stored text is damaged, replaces it with the last value that was read or set.</summary>
+    /// <summary>Reads the stored value, and replaces it if it is damaged.</summary>
     T Read()
     {
         try

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Orvano.Internal.Scripts;
 
-/// <summary>Stores the date of the first launch and two switches in the player's preferences. The game does not use the switches.</summary>
+/// <summary>Stores the date of the first launch, and two switches that the game does not use.</summary>
 public static class Settings
 {
     public const string VIBRO_KEY = "vibro", SOUND_KEY = "sound", START_GAME_STAMP = "start_game_stamp";
@@ -32,7 +32,7 @@ public static class Settings
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Loads the switches for vibration and sound. At the first launch, turns both on and saves the date.</summary>
+    /// <summary>Loads the switches for vibration and sound.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))

@@ -2,7 +2,7 @@ using Korvel.Vosk.Outside;
 
 namespace Orvano.Internal;
 
-/// <summary>Opens the app store's rating form. The store does not tell whether the player has rated the game.</summary>
+/// <summary>Opens the app store's rating form.</summary>
 public sealed class StoreReviewManager : Singleton<StoreReviewManager>
 {
     public void AskReview()

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Remote;
 
-/// <summary>
-/// Reads remote values from the file "remote.settings" in the player's preferences folder, because there is no server. Each line is
-/// "key = value"; keys that are missing keep their built-in values.
-/// </summary>
+/// <summary>Reads remote values from the file "remote.settings" in the player's preferences folder, because there is no server.</summary>
 public sealed class FileRemoteService : IRemoteService
 {
     public const string FileName = "remote.settings";
@@ -27,7 +24,6 @@ public sealed class FileRemoteService : IRemoteService
         return Task.CompletedTask;
     }
 
-    /// <summary>Reads the file. If that fails, RemoteServiceClient calls this again every few seconds, so a corrected file takes effect soon.</summary>
     public Task Fetch(TimeSpan timeout)
     {
         try

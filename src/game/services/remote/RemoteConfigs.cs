@@ -1,5 +1,4 @@
-// Remote values are settings that can be changed without an update of the game, such as the difficulty or the rules for advertising. They
-// are fetched once in each session. Until they arrive, the built-in values are used. Scripts read them with GetRemoteIntValue and similar functions.
+// Remote values are settings that can change without an update of the game. Until they arrive, the built-in values are used.
 using InterstitialRemotes;
 using Korvel.Vosk.Remote;
 
@@ -27,7 +26,7 @@ public sealed class RemoteConfigs
         AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
         COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
-    /// <summary>Marks values that neither the game nor its scripts use.</summary>
+    /// <summary>The format of values that the game does not use.</summary>
     static readonly ValueFormat Unused = ValueFormat.Whole;
 
     /// <summary>The built-in value and the permitted format for each key.</summary>
@@ -83,7 +82,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider also subscribes to OnFetchComplete. It has to be the first, so that the values are up to date when the function below runs.
+        // The provider has to subscribe first, because it updates the values.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {

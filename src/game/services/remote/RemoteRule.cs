@@ -39,7 +39,7 @@ public static class RemoteRule
         }
     }
 
-    /// <summary>Accepts the numbers 0 and 1, too, where a bool is expected.</summary>
+    /// <summary>Reads the numbers 0 and 1 as false and true.</summary>
     sealed class SwitchConverter : JsonConverter<bool>
     {
         public override bool Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options) =>

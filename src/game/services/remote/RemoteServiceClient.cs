@@ -18,7 +18,7 @@ public abstract class BaseRemoteClient(IReadOnlyDictionary<string, object> defau
     public IReadOnlyDictionary<string, object> GetDefault() => Default;
 }
 
-/// <summary>Fetches remote values, and tries again every few seconds if that fails. Raises OnFetchComplete on the main thread.</summary>
+/// <summary>Tries to fetch remote values until it succeeds. Raises OnFetchComplete on the main thread.</summary>
 public sealed class RemoteServiceClient(IReadOnlyDictionary<string, object> defaults, IRemoteService service) : BaseRemoteClient(defaults)
 {
     const int RetryMilliseconds = 3000;

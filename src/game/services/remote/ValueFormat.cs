@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Remote;
 
-/// <summary>The format that a value in a settings file must have. Mistakes are reported when the file is read, not in the middle of a fight.</summary>
+/// <summary>The format that a value in a settings file must have.</summary>
 /// <param name="Text">Says in error messages what the value has to be, for example "a whole number".</param>
 public sealed record ValueFormat(string Text, Predicate<string> Accepts)
 {
