@@ -13,7 +13,7 @@ public sealed partial class Host
     /// <summary>Raised when a web page has to be opened in the player's browser.</summary>
     public event Action<Uri>? AddressOpened;
 
-    /// <summary>Opens a web page. Other addresses are refused, because they could start a program.</summary>
+    /// <summary>Only web pages are allowed, because other addresses could start a program.</summary>
     public void OpenAddress(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || !IsWebPage(page))

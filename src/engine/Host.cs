@@ -1,6 +1,5 @@
-// A host is the state of one running game: its scenes, clocks and resources, and everything
-// that would otherwise be static. The window and the tests run it frame by frame. Each thread
-// has one host at a time. A new host starts empty, so tests cannot disturb each other.
+// A host is the state of one running game: its scenes, clocks and resources. It replaces
+// static fields, so tests do not disturb each other. Each thread has one host at a time.
 using System.Runtime.CompilerServices;
 using Korvel.Engine.Animation;
 using Korvel.Logs;
@@ -28,7 +27,7 @@ public sealed record HostOptions
 
 public sealed partial class Host : IDisposable
 {
-    /// <summary>The most physics steps in one frame. After a long freeze, the physics skips the remaining time.</summary>
+    /// <summary>Limits the work after a long freeze. The physics skips the remaining time.</summary>
     const int MostPhysicsStepsAFrame = 5;
 
     [ThreadStatic] static Host? _current;
@@ -71,10 +70,10 @@ public sealed partial class Host : IDisposable
 
     public SeededRandom Random { get; }
 
-    /// <summary>Width and height in pixels. They change when the player resizes the game's window.</summary>
+    /// <summary>Width and height in pixels.</summary>
     public Vector2 ScreenSize { get; set; }
 
-    /// <summary>Draws the frame, after all updates. Null if nothing is drawn, as in most tests.</summary>
+    /// <summary>Null if nothing is drawn, as in most tests.</summary>
     public Action? Draw { get; set; }
 
     /// <summary>All exceptions that <see cref="Report"/> has logged.</summary>
@@ -92,7 +91,7 @@ public sealed partial class Host : IDisposable
 
     internal ResourceIndex Resources { get; }
 
-    /// <summary>Returns the only T of this host, and creates it on first use. Use this instead of static fields.</summary>
+    /// <summary>Returns the only T of this host. Use it instead of static fields.</summary>
     public T Store<T>() where T : class, new()
     {
         if (_stores.TryGetValue(typeof(T), out object? store))

@@ -1,6 +1,6 @@
 namespace Korvel.Engine.Animation;
 
-/// <summary>Stores numbers, switches and triggers by name. The game sets them, and the code that animates a unit or a window reads them.</summary>
+/// <summary>Stores named values, with which the game controls animations.</summary>
 public sealed class Animator : Component
 {
     readonly Dictionary<int, float> _values = [];

@@ -1,21 +1,19 @@
-// A movement: poses at certain times, and how the body gets from one pose to the next. Movements are written
-// in content/moves.txt, which begins with an explanation of its format. Chest, weapon and hands
-// follow the hips a moment later, and the head comes last. This makes movements look natural.
+// A movement, such as a jump, is a series of poses. All movements are in content/moves.txt, which also explains their format.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
-/// <summary>How a body changes into a pose. The values are explained at the beginning of content/moves.txt.</summary>
+/// <summary>How a body changes into a pose. content/moves.txt explains the values.</summary>
 public enum Pace
 {
     Soft, Flow, Fast, Fall, Even, Over,
 }
 
-/// <summary>Something that happens at a moment of a movement, such as a magazine that falls.</summary>
-/// <param name="Kind">A word such as "hits" or "drops". All are explained at the beginning of content/moves.txt.</param>
+/// <summary>Something that happens during a movement, such as a magazine that falls.</summary>
+/// <param name="Kind">A word such as "hits" or "drops".</param>
 /// <param name="What">The word after "=", such as "magazine" in "drops=magazine".</param>
 /// <param name="From">The hand from which something falls, or empty if it falls from the weapon.</param>
-/// <param name="Position">Where the object starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
+/// <param name="Position">Where the object starts to fall, relative to the hand or weapon.</param>
 public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);
 
 public sealed class BodyMove
@@ -28,7 +26,7 @@ public sealed class BodyMove
 
     readonly record struct Step(float Time, Pose Pose, Pace Pace, Vector3 Go);
 
-    /// <summary>Seconds that each part of the body lags behind the hips.</summary>
+    /// <summary>Seconds that each part of the body lags behind the hips. This makes movements look natural.</summary>
     static readonly float[] Delays = [.. Enumerable.Range(0, (int)Handle.Count).Select(handle => (Handle)handle switch
     {
         Handle.HeadTurn => 0.04f,
@@ -37,7 +35,7 @@ public sealed class BodyMove
         _ => 0,
     })];
 
-    /// <summary>Seconds that the head lags behind the hips. No other part lags as long.</summary>
+    /// <summary>Seconds. The largest value in <see cref="Delays"/>.</summary>
     public const float LongestDelay = 0.04f;
 
     const float LiftOfWay = 0.3f, HighestLift = 0.11f, PartOfFoot = 0.65f, OnGround = 0.06f;
@@ -85,14 +83,14 @@ public sealed class BodyMove
     /// <summary>Whether the movement, such as a breath, is added to everything else that the body does.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whether the game moves the unit from one place to another, as in a jump. The movement then only changes the pose.</summary>
+    /// <summary>Whether the game moves the unit during this movement, as in a jump.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
 
     public Pose First => _steps[0].Pose;
 
-    /// <summary>How far the body has moved when the movement ends. 0 if <see cref="IsCarried"/> is true.</summary>
+    /// <summary>How far the body has moved when the movement ends.</summary>
     public Vector3 End => IsCarried ? default : _steps[^1].Go;
 
     public static BodyMove Read(string name) => Find(name) ?? throw new ContentException($"There is no movement \"{name}\"");
@@ -114,7 +112,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns the times at which to draw the movement for a series of images. Where poses follow each other quickly, there are more images.</summary>
+    /// <summary>Returns times for a series of images of the movement. Quick parts get more images.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -127,7 +125,7 @@ public sealed class BodyMove
         return moments;
     }
 
-    /// <summary>Calculates the pose after <paramref name="time"/> seconds. After its end, a movement loops or keeps its last pose.</summary>
+    /// <summary>Calculates the pose after <paramref name="time"/> seconds.</summary>
     public void Sample(float time, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -143,7 +141,7 @@ public sealed class BodyMove
         }
     }
 
-    /// <summary>Returns how far the body has moved after <paramref name="time"/> seconds. 0 if <see cref="IsCarried"/> is true.</summary>
+    /// <summary>Returns how far the body has moved after <paramref name="time"/> seconds.</summary>
     public Vector3 WayAt(float time)
     {
         if (IsCarried)
@@ -154,7 +152,7 @@ public sealed class BodyMove
         return Vector3.Lerp(from.Go, to.Go, Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1));
     }
 
-    /// <summary>Calculates the pose of a body <paramref name="time"/> seconds after it has begun to change from one pose to another.</summary>
+    /// <summary>Calculates the pose of a body that is changing from one pose to another.</summary>
     public static void Blend(Pose from, Pose to, float time, float seconds, Pace pace, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -176,7 +174,7 @@ public sealed class BodyMove
         var (a, b) = (from[handle], to[handle]);
         switch (handle)
         {
-            // A body may move slightly past its new pose and back (Pace.Over). Its feet must not, or they would slide over the ground.
+            // The foot is lifted on its way, so that it does not slide over the ground.
             case Handle.LeftFoot or Handle.RightFoot when a.Y < OnGround && b.Y < OnGround:
                 float distance = Vector3.Distance(a, b);
                 part = Math.Clamp(handle == Handle.LeftFoot ? part / PartOfFoot : (part - 1 + PartOfFoot) / PartOfFoot, 0, 1);
@@ -198,7 +196,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns the position or rotation of a body part on a curve through several poses. Used if the body does not stop at each pose.</summary>
+    /// <summary>Moves a body part smoothly through several poses, without a stop at each of them.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

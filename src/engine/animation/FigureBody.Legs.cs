@@ -1,4 +1,4 @@
-// Moves the legs of a running figure. A foot does not slide while it is on the ground. In the air, it swings ahead to the place of the next step.
+// Moves the legs of a running figure. A foot on the ground does not slide.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -8,19 +8,19 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres. If a foot on the ground is further than this from its calculated position, it slides towards that position.</summary>
+    /// <summary>Metres. A foot that stands further than this from its calculated position slides towards it.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. If a foot is further than this from its calculated position, it jumps there, because the game has moved the whole figure.</summary>
+    /// <summary>Metres. A foot that is further than this from its calculated position jumps there.</summary>
     const float Lost = 0.8f;
 
-    /// <summary>Metres behind the ankle. The ball of the foot is in front of the ankle, so its value is negative.</summary>
+    /// <summary>Metres behind the ankle. Negative in front of it.</summary>
     const float Heel = 0.07f, Ball = -0.145f;
 
     readonly Sole[] _soles = new Sole[2];
 
     // _stride: position in the stride, from 0 to 1, or −1 while standing.
-    // _runs: 0 if the legs follow the pose, 1 if they run, and between 0 and 1 during the change.
+    // _runs: 0 if the legs follow the pose, 1 if they run.
     float _stride = -1, _runs;
 
     /// <summary>Where a foot stands in the world (Point), and how far that is from its calculated position (Off).</summary>
@@ -30,7 +30,6 @@ public sealed partial class FigureBody
         public Vector3 Point, Off;
     }
 
-    /// <summary>Lets the legs run. The faster the figure is, the longer both feet are in the air.</summary>
     void Run(Pose pose, float time)
     {
         _runs = Maths.MoveToward(_runs, RunSpeed < 0.1f ? 0 : 1, time / RunBegins);
@@ -65,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // Relative to the body, the ground moves backwards. A swinging foot starts and ends at the speed of the ground, or else it would jerk.
+                // The foot leaves the ground and lands at the speed of the ground, so that it does not jerk.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

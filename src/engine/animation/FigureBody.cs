@@ -1,8 +1,5 @@
-// Animates a figure: turns poses and movements into positions of bone objects,
-// so that colliders, weapons and health bars are where the player sees the body.
-//
-// Each frame combines several layers: a pose or movement of the whole body, a movement of the upper body such as a reload, running
-// legs, the aim, and small additions such as breath and the kick of a shot.
+// Animates a figure by moving its bones, which are scene objects. Each frame combines several layers: a pose or movement of
+// the whole body, a movement of the upper body such as a reload, running legs, the aim, and small additions such as breath.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -20,10 +17,10 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of 58°. While the chest leans forward or back by more than this angle, <see cref="FastestTurn"/> does not apply.</summary>
+    /// <summary>Sine of 58°. If the chest leans further than this, its turning speed is not limited.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres. If a body moves further in one frame, the game has put it somewhere else, and <see cref="FastestTurn"/> does not apply.</summary>
+    /// <summary>Metres. If the body moves further than this in one frame, its turning speed is not limited.</summary>
     const float Leap = 0.5f;
 
     /// <summary>Metres. A figure that ducks cannot lower its body further than this.</summary>
@@ -67,13 +64,13 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Metres per second, for the movement of the legs. 0 while standing.</summary>
     public float RunSpeed { get; set; }
 
-    /// <summary>Whether the figure runs without moving forward, as in a preview. The feet then slide over the ground.</summary>
+    /// <summary>Whether the figure runs without moving forward, as in a preview.</summary>
     public bool RunsOnSpot { get; set; }
 
     /// <summary>Factor for the number of steps: 2 makes twice as many, each half as long.</summary>
     public float StrideRate { get; set; } = 1;
 
-    /// <summary>Position in the stride at which a run begins, from 0 to 1. Exactly 0 means a random position.</summary>
+    /// <summary>Position in the stride at which a run begins, from 0 to 1. 0 for a random position.</summary>
     public float StrideOffset { get; set; }
 
     /// <summary>Factor for the speed of all movements. 0 freezes the figure.</summary>
@@ -82,21 +79,21 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Direction of the steps, relative to the body: x to the right, y ahead.</summary>
     public Vector2 RunDirection { get; set; } = Vector2.UnitY;
 
-    /// <summary>Degrees by which aiming turns the weapon and the upper body to the right. <see cref="AimPitch"/> turns them up.</summary>
+    /// <summary>Degrees by which the figure aims to the right. <see cref="AimPitch"/> is the same upwards.</summary>
     public float AimYaw { get; set; }
 
     public float AimPitch { get; set; }
 
-    /// <summary>How far a shot has thrown the weapon back: 1 at the shot, 0 at rest. It can be negative while the weapon swings back.</summary>
+    /// <summary>How far a shot has thrown the weapon back: 1 at the shot, 0 at rest.</summary>
     public float Recoil { get; set; }
 
     /// <summary>How strongly the figure breathes: 0 not at all, 1 calmly, 2 if it is badly hurt.</summary>
     public float Breath { get; set; } = 1;
 
-    /// <summary>Metres above the ground. A figure that ducks bends its knees to keep its eyes below this height.</summary>
+    /// <summary>Metres above the ground. A figure that ducks keeps its eyes below this height.</summary>
     public float HighestEyes { get; set; }
 
-    /// <summary>How far the figure ducks to keep its eyes below <see cref="HighestEyes"/>, from 0 (not at all) to 1.</summary>
+    /// <summary>How far the figure ducks, from 0 (not at all) to 1.</summary>
     public float Ducks { get; set; }
 
     /// <summary>Called when a foot touches the ground during a run.</summary>
@@ -137,7 +134,7 @@ public sealed partial class FigureBody : Component, ISkin
         Begin(name, null, seconds);
     }
 
-    /// <summary>Interrupts the current movement of the whole body, and starts another one.</summary>
+    /// <summary>Starts a movement of the whole body.</summary>
     /// <param name="seconds">Seconds that the movement takes; 0 for its normal length.</param>
     public void Play(string name, float seconds = 0, float blend = Interrupt)
     {
@@ -158,7 +155,7 @@ public sealed partial class FigureBody : Component, ISkin
             Play(name, 0, blend);
     }
 
-    /// <summary>Starts a movement of the upper body, such as a reload. The legs do not take part.</summary>
+    /// <summary>Starts a movement of the upper body, such as a reload.</summary>
     public void PlayUpper(string name, float seconds = 0)
     {
         _upper = BodyMove.Read(name);
@@ -235,7 +232,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     void Begin(string name, BodyMove? move, float blend)
     {
-        // If the last movement has moved the bones away from the figure's scene object, the scene object now follows them.
+        // Moves the figure's scene object to where the last movement has brought the body.
         if (_move is { } before && before.End != default && _time * _rate >= before.Length)
         {
             Transform.Position += Transform.ToWorldDirection(new(before.End.X, before.End.Y, -before.End.Z));
@@ -292,7 +289,7 @@ public sealed partial class FigureBody : Component, ISkin
         pose.BlendTo(_over, Noise.Step(0, 0.12f, _upperTime) * Noise.Step(0, 0.18f, left));
     }
 
-    /// <summary>Lets the left hand hang beside the body, and swing during a run, if the weapon needs only one hand.</summary>
+    /// <summary>Lets the left hand hang down if the weapon needs only one hand.</summary>
     void FreeLeftHand(Pose pose)
     {
         if (!IsOneHanded)
@@ -319,7 +316,7 @@ public sealed partial class FigureBody : Component, ISkin
         pose[Handle.Hips].Z += 0.016f * Recoil;
     }
 
-    /// <summary>Limits how fast the chest turns, because the pose, the aim and the unit can all turn it in the same frame.</summary>
+    /// <summary>Limits how fast the chest turns.</summary>
     void TurnSlowly(Pose pose, float time)
     {
         var (ahead, at) = (Transform.Forward, Transform.Position);
@@ -383,8 +380,8 @@ public sealed partial class FigureBody : Component, ISkin
             pose[handle].Y -= sinks;
     }
 
-    /// <summary>Moves the object of a bone to its calculated position. In poses, forward is −z; in scenes it is +z.</summary>
-    /// <param name="offset">How far the current movement has moved all bones away from the figure's scene object.</param>
+    /// <summary>Moves the scene object of a bone. In poses, forward is −z; in scenes it is +z.</summary>
+    /// <param name="offset">How far the current movement has moved the body.</param>
     internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 offset)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();

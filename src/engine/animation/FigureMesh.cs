@@ -1,5 +1,4 @@
-// Builds the mesh of a figure: one mesh for the whole body, in which each vertex contains the number of its bone.
-// Weapons have their own meshes, because a figure can change its weapon.
+// Builds one mesh for the whole body of a figure. Each vertex contains the number of its bone.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -22,7 +21,7 @@ public static class FigureMesh
         new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);
 
-        // The shadows that parts of the body cast on each other are calculated in one pose, with the arms away from the body, and used in all poses.
+        // Shadows on the body are calculated in one pose, and used in all poses.
         var skeleton = new Skeleton();
         skeleton.Solve(Pose.Read("baking"));
         var posed = new Mesh([.. mesh.Vertices.Select(Posed)], mesh.Indices);

@@ -3,8 +3,8 @@ namespace Korvel.Engine.Animation;
 
 public sealed class LimpBody
 {
-    /// <param name="Length">Length of the limb in metres. Only needed if its bone has no collider yet.</param>
-    /// <param name="Widest">Degrees by which a joint such as the shoulder can bend to all sides. 0 makes the joint a hinge, such as an elbow.</param>
+    /// <param name="Length">Length of the limb in metres. 0 if its bone already has a collider.</param>
+    /// <param name="Widest">Degrees by which the joint can bend to all sides. 0 for a hinge, such as an elbow.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 
     /// <summary>The rigid bodies of a falling figure, from the hips outwards.</summary>
@@ -24,14 +24,14 @@ public sealed class LimpBody
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
-    /// <summary>Radians per second. A dropped weapon gets this turning speed, so that it falls over and cannot stay upright on its flat end.</summary>
+    /// <summary>Radians per second. A dropped weapon turns at this speed, so that it does not stay upright on its end.</summary>
     const float Tilt = 3;
 
     readonly FigureBody _figure;
     readonly List<RigidBody> _bodies = [];
     readonly List<Collider> _colliders = [];
 
-    /// <summary>Lets the figure fall. Until <see cref="End"/> is called, poses and movements have no effect on it.</summary>
+    /// <summary>Lets the figure fall. It ignores poses and movements until <see cref="End"/> is called.</summary>
     public LimpBody(FigureBody figure)
     {
         _figure = figure;
@@ -66,7 +66,7 @@ public sealed class LimpBody
         _bodies.Add(falls);
     }
 
-    /// <summary>Pushes the figure over: gives chest and head an additional speed.</summary>
+    /// <summary>Pushes the figure over.</summary>
     public void Topple(Vector3 speed)
     {
         foreach (var bone in (ReadOnlySpan<Bone>)[Bone.Chest, Bone.Head])

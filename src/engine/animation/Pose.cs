@@ -1,5 +1,5 @@
-// A pose says where hips, weapon and feet are, and how spine and head are turned. Arms follow the weapon, and legs follow the feet
-// (see Skeleton.cs). Poses are written in content/poses.txt, which begins with an explanation of its format.
+// A pose says where hips, weapon and feet are, and how spine and head are turned. Skeleton.cs calculates
+// arms and legs from that. All poses are in content/poses.txt, which also explains their format.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -57,7 +57,7 @@ public sealed class Pose
             _values[i] += other._values[i] * strength;
     }
 
-    /// <summary>Returns the pose with all numbers multiplied. Only useful for poses that are added to others.</summary>
+    /// <summary>Returns the pose with all numbers multiplied.</summary>
     internal Pose Scaled(float strength)
     {
         if (strength == 1)
@@ -67,7 +67,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>A pose as written in content/poses.txt, where a position can be relative to a bone. <see cref="Finish"/> converts such positions.</summary>
+    /// <summary>A pose whose positions can still be relative to a bone, as in content/poses.txt.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];
@@ -112,13 +112,12 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // A line such as "left-foot" has six numbers: a position for Handle.LeftFoot, and a rotation for the next handle, LeftFootTurn.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);
                 _on[(int)handle] = line.TryGet("on", out string? on) ? on : null;
                 if (line.Length > 3)
-                    _values[(int)handle + 1] = line.Vector(3);
+                    _values[(int)handle + 1] = line.Vector(3);      // the next handle is the rotation: LeftFootTurn after LeftFoot
             }
         }
 

@@ -1,5 +1,5 @@
-// Calculates the position of each bone from a pose. Hips, back and head are placed in this order, each on the one before it.
-// For arms and legs, the pose says where hands and feet are, and the bones between are calculated backwards (inverse kinematics).
+// Calculates the position of each bone from a pose. For arms and legs,
+// the pose says only where hands and feet are (inverse kinematics).
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -31,7 +31,7 @@ public sealed class Skeleton
     static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
     static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
 
-    // Factors for parts that are larger than in reality, so that the player recognises them from 20 m away.
+    // Parts that are larger than in reality, so that the player recognises them from far away.
     static readonly (Bone, float)[] Enlarged =
     [
         (Bone.Head, 1.10f), (Bone.LeftHand, 1.16f), (Bone.RightHand, 1.16f),
@@ -58,14 +58,14 @@ public sealed class Skeleton
             this[bone] = Matrix4x4.CreateScale(size) * this[bone];
     }
 
-    /// <summary>Calculates hips, back, head and weapon. Arms and legs depend on them.</summary>
+    /// <summary>Calculates hips, back, head and weapon.</summary>
     internal void SolveTrunk(Pose pose)
     {
         this[Bone.Hips] = Angles.Turn(pose[Handle.HipsTurn]) * Move(pose[Handle.Hips]);
         this[Bone.Spine] = Angles.Turn(pose[Handle.SpineTurn]) * Move(new(0, 0.10f, 0)) * this[Bone.Hips];
         this[Bone.Chest] = Angles.Turn(pose[Handle.ChestTurn]) * Move(new(0, 0.17f, 0)) * this[Bone.Spine];
         this[Bone.Neck] = Move(new(0, 0.275f, 0.01f)) * this[Bone.Chest];
-        // the head moves with the neck but does not bend with it, so that the figure keeps looking ahead
+        // the head does not bend with the neck, so that the figure keeps looking ahead
         this[Bone.Head] = Angles.Turn(pose[Handle.HeadTurn]) * Move(Vector3.Transform(new(0, 0.085f, -0.012f), this[Bone.Neck]));
         this[Bone.Weapon] = Angles.Turn(pose[Handle.WeaponTurn]) * Move(pose[Handle.Weapon]);
     }
@@ -90,7 +90,7 @@ public sealed class Skeleton
         var turn = Angles.Turn(pose[hand + 1]) * this[first + 1];
         if (held > 0)
         {
-            // The rotations of the hands are those of a right-handed figure. For a left-handed one, they are mirrored.
+            // Left-handed figures use the mirrored rotations.
             var leftHold = HandsTogether ? LeftClosedHold : LeftHold;
             var hold = trigger > 0.5f ? RightHold : leftHold;
             if (left == trigger > 0.5f)
@@ -111,7 +111,7 @@ public sealed class Skeleton
         this[first + 2] = foot;
     }
 
-    /// <summary>Places the two bones of an arm or a leg. Returns the position of the wrist or ankle, which is as near to the target as possible.</summary>
+    /// <summary>Places the two bones of an arm or a leg. Returns the position of the wrist or ankle.</summary>
     /// <param name="pole">The direction in which the elbow or knee points.</param>
     Vector3 SolveLimb(Bone first, Vector3 from, Vector3 target, float upper, float lower, Vector3 pole)
     {
@@ -126,7 +126,7 @@ public sealed class Skeleton
         return end;
     }
 
-    /// <summary>Returns position and rotation of a bone between two joints. Its front (−z) faces the direction in which the elbow or knee points.</summary>
+    /// <summary>Returns position and rotation of a bone between two joints.</summary>
     static Matrix4x4 Segment(Vector3 top, Vector3 end, Vector3 pole)
     {
         var y = Vector3.Normalize(top - end);

@@ -1,5 +1,4 @@
-// Clothes that bend with a body. When a figure wears them, they use its bones
-// (see BoneMerge). Until then they have bones of their own, in a resting pose.
+// Clothes that bend with a body. BoneMerge gives them the bones of the figure that wears them.
 
 namespace Korvel.Engine.Animation;
 

@@ -1,5 +1,5 @@
-// Changes values over time. A tween runs until it is complete or killed, and
-// cannot start again. It also ends, without an error, when its owner is destroyed.
+// Changes values over time. A tween ends when it is complete, when it
+// is killed, or when its owner is destroyed. It cannot start again.
 namespace Korvel.Engine;
 
 public sealed class Tween : Wait
@@ -128,7 +128,7 @@ public sealed class Tween : Wait
     }
 }
 
-/// <summary>Runs tweens one after another or at the same time. Can wait and call functions between them.</summary>
+/// <summary>Runs tweens one after another or at the same time.</summary>
 public sealed class Sequence
 {
     readonly List<(float Start, float End, Tween? Tween, Action? Call)> _parts = [];
@@ -136,7 +136,7 @@ public sealed class Sequence
 
     public Sequence() => Tween = new Tween(0, Apply).Eased(Ease.Linear);
 
-    /// <summary>The whole sequence as one tween, to kill it, wait for it or give it an owner.</summary>
+    /// <summary>The whole sequence as one tween, for example to kill it.</summary>
     public Tween Tween { get; }
 
     public Sequence Append(Tween tween) => Insert(_end, tween);
@@ -186,7 +186,7 @@ public sealed class Sequence
             }
             else if (tween != null)
             {
-                // Rounding errors could stop the tween just before its end. A counter that goes up to 100 would then stay at 99.
+                // Rounding errors must not stop the tween just before its end.
                 bool ends = at >= end - 1e-5f;
                 tween.Apply(ends ? tween.TotalLength : at - start);
                 if (ends || part >= 1)
@@ -226,7 +226,6 @@ public sealed class Tweens
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);
 
-    /// <summary>Moves an object to a point in one or more jumps of the given height.</summary>
     public static Tween Jump(Transform subject, Vector3 to, float height, int jumps, float seconds)
     {
         var start = subject.Position;
@@ -253,7 +252,7 @@ public sealed class Tweens
         return new Tween(seconds, part => subject.Rotation = Quaternion.Slerp(from, to, part), () => from = subject.Rotation).OwnedBy(subject);
     }
 
-    /// <summary>Lets an object become larger and smaller for a moment. In the end it has its original size.</summary>
+    /// <summary>Lets an object become larger and smaller for a moment.</summary>
     public static Tween PunchScale(Transform subject, float strength, float seconds, int swings = 10)
     {
         var from = Vector3.One;

@@ -1,10 +1,9 @@
-// Keeps track of the sounds that play and their volume. A device makes them
-// audible. Without one, as in most tests, everything else works in the same way.
+// Keeps track of the sounds that play. An IAudioDevice makes them audible. Most tests have none.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>A sound from content/sounds. Only the part of its path after the last "/" is used to find it.</summary>
+/// <summary>A sound from content/sounds.</summary>
 public sealed class AudioClip : Asset
 {
     public const string Table = "sounds";
@@ -44,7 +43,7 @@ public sealed class AudioOutput
 
     public bool IsPaused { get; private set; }
 
-    /// <summary>The speed of the game. In slow motion it is below 1, and all sounds are deeper and muffled.</summary>
+    /// <summary>The speed of the game. In slow motion (below 1), all sounds are deeper.</summary>
     public float Pace { get; private set; } = 1;
 
     /// <summary>For tests: called with the name of each sound when it starts.</summary>
@@ -76,7 +75,7 @@ public sealed class AudioSource : Component
 
     [Authored] public bool Loops { get; set; }
 
-    /// <summary>Whether the clip starts as soon as the component is active. Used for background sounds such as wind.</summary>
+    /// <summary>Whether the clip starts as soon as the component is active.</summary>
     [Authored] public bool PlaysByItself { get; set; }
 
     [Authored]

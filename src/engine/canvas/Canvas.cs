@@ -1,5 +1,5 @@
-// The area on which windows are drawn. It has at least 1080 x 1920 units, or 2080 x 1170 on a screen that is wider than high. Its
-// middle is the point (0, 0). Elements are scene objects, which are drawn in the order of the tree, later ones on top.
+// The area on which windows are drawn. It has at least 1080 x 1920 units, or 2080 x 1170 on a screen
+// that is wider than high. Its middle is the point (0, 0). Later elements in the tree are drawn on top.
 namespace Korvel.Engine;
 
 public sealed class Canvas : Component
@@ -14,12 +14,11 @@ public sealed class Canvas : Component
     /// <summary>Whether this canvas hides all canvases with a lower <see cref="SortingOrder"/>.</summary>
     [Authored] public bool HidesOthers;
 
-    /// <summary>Canvas units per metre, for a canvas in the world that always faces the camera. 0 for a canvas that fills the screen.</summary>
+    /// <summary>Canvas units per metre, for a canvas in the world such as a health bar. 0 for a canvas that fills the screen.</summary>
     [Authored] public float UnitsInMetre;
 
     [Authored] public Camera? Camera;
 
-    /// <summary>Whether the screen is wider than high. Many elements have another position then.</summary>
     public static bool IsWide => Host.Current.ScreenSize.X > Host.Current.ScreenSize.Y;
 
     /// <summary>Pixels per canvas unit.</summary>
@@ -57,7 +56,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>Undoes the rotation that a canvas in the world, such as a health bar, gets from its unit.</summary>
+    /// <summary>Keeps a canvas in the world, such as a health bar, from turning with its unit.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)
@@ -160,21 +159,21 @@ public sealed class CanvasGroup : Component
     [Authored] public bool Interactable = true;
     [Authored] public bool BlocksPointer = true;
 
-    /// <summary>Whether this group ignores the groups that contain it. This can keep one window visible while all others are hidden.</summary>
+    /// <summary>Whether this group ignores the groups that contain it.</summary>
     [Authored] public bool IgnoresParents;
 }
 
-/// <summary>Cuts off what an element or its children would draw outside the element's rectangle.</summary>
+/// <summary>Hides the parts of an element's children that are outside its rectangle.</summary>
 public sealed class Mask : Component;
 
-/// <summary>Lets an element rise and fade in, or pop up, when it becomes active. The player can tap it immediately.</summary>
+/// <summary>Lets an element rise, fade in or pop up when it becomes active.</summary>
 public sealed class Appearance : Component
 {
     double _since;
 
     [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
 
-    /// <summary>Size of the element at the start of its animation. 1 is its normal size, which it has at the end.</summary>
+    /// <summary>Size of the element at the start of its animation. 1 is its normal size.</summary>
     [Authored] public float From = 1;
 
     internal float Strength => Part;

@@ -43,12 +43,12 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Whether a tap buys something without a confirmation. Keys cannot press such a button, and of several quick taps only one counts.</summary>
+    /// <summary>Whether a tap buys something without a confirmation. Several quick taps count as one.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
 
-    /// <summary>An element that becomes fainter while the button is pressed, for buttons without a background.</summary>
+    /// <summary>An element that becomes fainter while the button is pressed.</summary>
     public Graphic? Target
     {
         get;
@@ -104,8 +104,8 @@ public class Button : Component, IPointerTarget
         Clicked.Raise();
     }
 
-    /// <summary>Called instead of <see cref="OnClick"/> for the second tap of a double tap that began on another element.</summary>
-    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // if Costs is true, OnClick then ignores a third quick tap, too
+    /// <summary>Called instead of <see cref="OnClick"/> if the player double-taps and only the second tap hits this button.</summary>
+    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // a third quick tap must not buy anything, either
 }
 
 public sealed class Toggle : Component, IPointerTarget
@@ -115,7 +115,7 @@ public sealed class Toggle : Component, IPointerTarget
     /// <summary>Raised when the player or code changes the value.</summary>
     public Signal<bool> Changed { get; } = new();
 
-    /// <summary>Raised when the value is set, even by <see cref="SetSilently"/>. For code that draws the switch.</summary>
+    /// <summary>Raised when the value is set, even by <see cref="SetSilently"/>.</summary>
     public Signal<bool> Shown { get; } = new();
 
     [Authored]

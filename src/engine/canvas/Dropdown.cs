@@ -13,7 +13,7 @@ public sealed class Dropdown : Component, IPointerTarget
     /// <summary>Shows the chosen text.</summary>
     [Authored] public Label? Caption;
 
-    /// <summary>The template for an entry of the list, with a button and a label. Its parent is the list, which is hidden until the player opens it.</summary>
+    /// <summary>The template for an entry of the list. Its parent is the list.</summary>
     [Authored] public Button Entry = null!;
 
     /// <summary>A part of <see cref="Entry"/> that is visible only if the entry is chosen.</summary>

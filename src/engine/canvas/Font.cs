@@ -18,13 +18,13 @@ public static class Font
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));
     static readonly Lazy<Metrics> Table = new(() => new Metrics(LazyFile.Value));
 
-    /// <summary>All letters that the game can draw. If a new language needs other letters of the font, add them here.</summary>
+    /// <summary>All letters that the game can draw. Add the letters of a new language here.</summary>
     public static readonly char[] Letters = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(static code => (char)code)
         .Concat("–—‘’“”„•…€−∞→").Where(static letter => Table.Value.Has(letter))];
 
     public static byte[] File => LazyFile.Value;
 
-    /// <summary>Returns the width of a letter, including the space after it, divided by the line height. All digits have the same width.</summary>
+    /// <summary>Returns the width of a letter and the space after it, divided by the line height.</summary>
     public static float AdvanceOf(char letter) =>
         Table.Value.AdvanceOf(char.IsAsciiDigit(letter) ? '0' : letter) * Squeeze + Spacing;
 

@@ -6,12 +6,12 @@ public abstract class Graphic : Component
     /// <summary>A tint for the element. Some kinds of elements use only the alpha of this color.</summary>
     [Authored] public Color Color = Color.White;
 
-    /// <summary>Whether the element receives the pointer. If not, the pointer reaches what is behind it.</summary>
+    /// <summary>Whether the element receives the pointer.</summary>
     [Authored] public bool IsTarget;
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The button whose <see cref="Button.Target"/> is this element, or null. While the button is pressed, the element is fainter.</summary>
+    /// <summary>The button whose <see cref="Button.Target"/> is this element, or null.</summary>
     internal Button? PressedWith { get; set; }
 
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
@@ -24,7 +24,7 @@ public sealed class Panel : Graphic
 {
     [Authored] public PanelKind Style;
 
-    /// <summary>The colors if <see cref="Style"/> is Plain or Button, in the format that <see cref="Shades.Find"/> reads.</summary>
+    /// <summary>Colors for the styles Plain and Button: see <see cref="Shades.Find"/>.</summary>
     [Authored] public string Shade = "plate";
     [Authored] public float Cut, Border, Soft;
     [Authored] public string Line = "line@.42";
@@ -32,7 +32,7 @@ public sealed class Panel : Graphic
     /// <summary>Height of the colored bar at the top of a card.</summary>
     [Authored] public float Head;
 
-    /// <summary>Whether this is the amber button. A window has only one, for what the player most likely wants next.</summary>
+    /// <summary>Whether this is the amber button. A window has only one.</summary>
     public bool IsMainButton => Style == PanelKind.Button && ButtonShade == "amber";
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
@@ -54,7 +54,6 @@ public sealed class Panel : Graphic
 
     string ButtonShade => Shade == "plate" ? "amber" : Shade;
 
-    /// <summary>Draws a button. It is gray and half transparent if it cannot be pressed.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();
@@ -81,16 +80,16 @@ public sealed class Image : Graphic
     [Authored] public int Parts = 1;
     [Authored] public float Thickness = 8;
 
-    /// <summary>Whether the part that a bar has just lost stays visible for a moment, in a pale color.</summary>
+    /// <summary>Whether a bar shows for a moment what it has just lost.</summary>
     [Authored] public bool ShowsLoss;
 
     float _before = -1;
     double _lostAt;
 
-    /// <summary>Whether the icon is a simple shape that is drawn in <see cref="Graphic.Color"/>. Other icons keep their colors.</summary>
+    /// <summary>Whether the icon is a simple shape that is drawn in <see cref="Graphic.Color"/>.</summary>
     [Authored] public bool IsSign;
 
-    /// <summary>Whether a bar is drawn without a background, so that another bar behind it stays visible.</summary>
+    /// <summary>Whether a bar is drawn without a background.</summary>
     [Authored] public bool IsBare;
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>The keys that were pressed in this frame. While a text field has the keyboard, it receives all keys, and the game receives none.</summary>
+/// <summary>The keys that were pressed in this frame. While the player types into a text field, the game receives none.</summary>
 public sealed class Keyboard
 {
     public const char Space = ' ', Enter = '\r', Escape = '\e';

@@ -1,6 +1,5 @@
-// Text of the interface. It can contain marks: <color=#RRGGBB>...</color>, <sprite=0>
-// or <sprite=NAME> for an icon in the line, <link=NAME>...</link> for words that can be
-// tapped, and <br>. The text is divided into pieces when it changes, not in each frame.
+// Text of the interface. It can contain marks: <color=#RRGGBB>...</color>, <sprite=0> or <sprite=NAME>
+// for an icon in the line, <link=NAME>...</link> for words that can be tapped, and <br>.
 using System.Globalization;
 
 namespace Korvel.Engine;
@@ -27,7 +26,7 @@ public sealed class Label : Graphic
     [Authored] public float Size = 42;
     [Authored] public TextAlign Align = TextAlign.Left;
 
-    /// <summary>The colors of the letters, in the format that <see cref="Shades.Find"/> reads.</summary>
+    /// <summary>Colors of the letters: see <see cref="Shades.Find"/>.</summary>
     [Authored] public string Shade = "text";
     [Authored] public float Outline, Spacing, Lean;
     [Authored] public string Line = "ink";
@@ -38,19 +37,19 @@ public sealed class Label : Graphic
     /// <summary>Whether a long text continues in the next line. Otherwise it becomes smaller until it fits.</summary>
     [Authored] public bool Wraps;
 
-    /// <summary>Smallest height of a line in pixels. Smaller text is not drawn, because nobody could read it.</summary>
+    /// <summary>Smallest height of a line in pixels. Smaller text is not drawn.</summary>
     [Authored] public float LeastPixels;
 
     /// <summary>Another label, with a longer text. This label replaces it while the longer text is too small to read.</summary>
     [Authored] public Label? InPlaceOf;
 
-    /// <summary>Whether marks such as &lt;br&gt; have an effect. Otherwise they are shown like all other text.</summary>
+    /// <summary>Whether marks such as &lt;br&gt; have an effect.</summary>
     public bool HasMarks = true;
 
     /// <summary>The icons for &lt;sprite=0&gt;, &lt;sprite=1&gt; and so on.</summary>
     [Authored] public List<string> Sprites = [];
 
-    /// <summary>Width and height of the text, without free space around it. Only for texts that neither wrap nor become smaller.</summary>
+    /// <summary>Width and height of the text. Only for texts that neither wrap nor become smaller.</summary>
     public Vector2 Written
     {
         get
@@ -60,7 +59,7 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>Height of a line as it is drawn. It is less than <see cref="Size"/> if a long text had to become smaller.</summary>
+    /// <summary>Height of a line as it is drawn. Long texts become smaller.</summary>
     public float LineHeight => LayOut(Rect.Size);
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
@@ -293,7 +292,7 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>Reads a color that is written as a number, such as #FFFFFF, or as a name from the palette. Returns null if it is neither.</summary>
+    /// <summary>Reads #RRGGBB or the name of a color. Returns null if there is no such color.</summary>
     static Color? ReadColor(string value)
     {
         if (Color.TryParse(value, out var number))

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Places the active children. This happens as soon as a child is added, removed or changed, so that code can read the new sizes at once.</summary>
+/// <summary>Arranges its active children each time that one is added, removed, shown or hidden.</summary>
 public abstract class LayoutGroup : Component
 {
     [Authored] public Vector2 Spacing;
@@ -52,7 +52,7 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Whether children become smaller if they do not fit into a row.</summary>
     [Authored] public bool Shrinks;
 
-    /// <summary>Largest number of rows if <see cref="Shrinks"/> is true. Several rows are used only if the children can then be larger.</summary>
+    /// <summary>Largest number of rows if <see cref="Shrinks"/> is true.</summary>
     [Authored] public int MostRows = 1;
 
     /// <summary>Whether a column becomes a row on a screen that is wider than high.</summary>

@@ -1,5 +1,5 @@
-// Finds translated texts by name. A language is a file in content/texts, or a folder of files, with one text per line. A text that
-// a language lacks is shown in English.
+// Finds translated texts by name. Each language is a file or a folder in
+// content/texts. If a language lacks a text, the English one is used.
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine;
@@ -40,10 +40,8 @@ public sealed partial class Localization
 
     public static bool Has(string term) => Current.Terms.ContainsKey(term);
 
-    /// <summary>Returns the text with this name, or null if there is none.</summary>
     public static string? Find(string term) => Current.Fill(Current.Terms.GetValueOrDefault(term));
 
-    /// <summary>Returns the text with this name in the given language, or null if there is none.</summary>
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 
@@ -54,7 +52,7 @@ public sealed partial class Localization
         return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
     }
 
-    /// <summary>Returns the text with this name, or the name itself if there is no such text. Each {KEY} in the text is replaced by its value.</summary>
+    /// <summary>Returns the text, or its name if there is no such text. Replaces each {KEY} by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
         string text = Find(term) ?? term;

@@ -12,7 +12,7 @@ public readonly record struct Shade(Color Top, Color Bottom)
 
 public interface ICanvasPainter
 {
-    /// <summary>Converts a position relative to an element's upper left corner into one relative to the middle of the canvas. In both, y points down.</summary>
+    /// <summary>Converts a position in an element into one relative to the middle of the canvas. In both, y points down.</summary>
     Matrix3x2 Matrix { get; set; }
 
     float Strength { get; set; }
@@ -21,7 +21,7 @@ public interface ICanvasPainter
     /// <param name="soft">Width of a blurred edge, for shadows and glows.</param>
     void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
-    /// <summary>Draws a box that changes often. With low graphics quality, this saves time, but puts the box behind all other elements.</summary>
+    /// <summary>Draws a box that changes often. With low graphics quality, the box is behind all other elements.</summary>
     void Wash(float x, float y, float width, float height, in Shade shade);
 
     /// <param name="part">Part of the ring that is drawn, from 0 to 1, clockwise from the top.</param>

@@ -7,7 +7,7 @@ public static class PanelStyles
 
     static Color Light(float strength) => new(1, 1, 1, strength);
 
-    /// <summary>Draws a dark plate whose upper left and lower right corners are cut off. A chosen plate has an amber border.</summary>
+    /// <summary>Draws a dark plate whose upper left and lower right corners are cut off.</summary>
     public static void Plate(this ICanvasPainter painter, float width, float height, float cut, bool chosen = false)
     {
         painter.Box(2, 10, width - 4, height - 4, Shadow, cut, soft: 18);

@@ -18,13 +18,13 @@ public interface IPointerTarget
 
     void OnDrag(Vector2 movement) { }
 
-    /// <summary>Whether a list around this component can take over the pointer when the player drags. OnClick is then not called.</summary>
+    /// <summary>Whether a list around this component can take over the pointer when the player drags.</summary>
     bool LetsDragGo => false;
 
     /// <summary>Whether this component, such as a list, takes over the pointer when the player drags in this direction.</summary>
     bool TakesDrag(Vector2 movement) => false;
 
-    /// <summary>Scrolls. Positive steps lead down or to the right. Returns false to leave the wheel to a component further up in the tree.</summary>
+    /// <summary>Positive steps scroll down or to the right. Returns false to leave the wheel to a component further up in the tree.</summary>
     bool TakesWheel(float steps) => false;
 }
 
@@ -70,7 +70,7 @@ public sealed class Pointer
     /// <summary>Reports a turn of the mouse wheel. Positive steps are towards the player.</summary>
     public void Turn(float steps) => _wheel += steps;
 
-    /// <summary>Whether the mouse arrow is hidden and stays where it is, while movements of the mouse are still reported. Used while the player aims.</summary>
+    /// <summary>Whether the mouse arrow is hidden and stays where it is, as while the player aims.</summary>
     public bool IsHidden { get; set; }
 
     /// <summary>Taps an element, as a finger would. Returns false if no finger could reach it.</summary>
@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether a double tap ends on another element than it began on, for example because the first tap has closed a window.</summary>
+    /// <summary>Whether the two taps of a double tap hit different elements, as when the first tap closes a window.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
@@ -209,7 +209,7 @@ public sealed class Pointer
             Call(target, static (target, movement) => target.OnDrag(movement), movement);
     }
 
-    /// <summary>Lets a list take over the pointer from the button on which the movement began. The button then does not count as tapped.</summary>
+    /// <summary>Lets a list take over the pointer from the button on which the movement began.</summary>
     void HandOver(Vector2 pixel)
     {
         if (_pressed is not [Component first, ..] || !_pressed.TrueForAll(target => target.LetsDragGo))
@@ -265,7 +265,7 @@ public sealed class Pointer
     }
 }
 
-/// <summary>Raises events when its element is pressed or released, so that components of other objects can react.</summary>
+/// <summary>Raises events when its element is pressed or released.</summary>
 public sealed class PointerListener : Component, IPointerTarget
 {
     public event Action<Vector2>? Pressed, Released;

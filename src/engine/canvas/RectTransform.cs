@@ -132,7 +132,7 @@ struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 p
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;
 
-    /// <summary>Factor for the size of the element and its content. If the element is stretched between its anchors, only its content changes size.</summary>
+    /// <summary>Factor for the size of the element's content.</summary>
     public float Scale = 1;
 
     public readonly Vector2 OffsetMin => Position - SizeDelta * Pivot;

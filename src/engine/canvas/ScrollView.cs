@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Shows a part of a long list. The player drags the list or uses the mouse wheel. Needs a <see cref="Mask"/> on the same object.</summary>
+/// <summary>Shows a part of a long list, which the player can scroll. Needs a <see cref="Mask"/> on the same object.</summary>
 public sealed class ScrollView : Component, IPointerTarget
 {
     const float Friction = 4, Return = 14, Resistance = 0.4f;
@@ -35,7 +35,7 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool TakesDrag(Vector2 movement) => Longest > 0 && MathF.Abs(movement.X) > MathF.Abs(movement.Y) == IsSideways;
 
-    /// <summary>Scrolls smoothly. If the player turns the wheel again before the list has stopped, the distances add up.</summary>
+    /// <summary>Scrolls smoothly. Quick turns of the wheel add up.</summary>
     public bool TakesWheel(float steps)
     {
         if (Longest <= 0)
@@ -66,7 +66,7 @@ public sealed class ScrollView : Component, IPointerTarget
     /// <summary>Lets the list keep moving, unless the player stopped his finger before he lifted it.</summary>
     public void OnRelease(Vector2 pixel) => (_dragging, _speed) = (false, Host.Current.Clock.UnscaledTime - _movedAt > 0.06 ? 0 : _speed);
 
-    /// <summary>Scrolls until an element of the content is visible. A touch interrupts this.</summary>
+    /// <summary>Scrolls until an element of the content is visible.</summary>
     public void Show(RectTransform element)
     {
         var rect = (RectTransform)Transform;

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>A field in which the player can type. After he taps it, it receives all typed letters until he taps something else.</summary>
+/// <summary>A field in which the player can type after he has tapped it.</summary>
 public sealed class TextField : Component, IPointerTarget
 {
     const float Blink = 0.53f;
@@ -12,7 +12,7 @@ public sealed class TextField : Component, IPointerTarget
 
     [Authored] public Label Label = null!;
 
-    /// <summary>Shows where the next letter will be. It is visible only while the player can type.</summary>
+    /// <summary>Shows where the next letter will be.</summary>
     [Authored] public RectTransform? Caret;
 
     [Authored] public int MostLetters = 200;
@@ -53,7 +53,7 @@ public sealed class TextField : Component, IPointerTarget
         Show();
     }
 
-    /// <summary>Handles a typed letter. Backspace deletes the letter before the caret, and Enter ends the input.</summary>
+    /// <summary>Handles a typed letter, backspace or Enter.</summary>
     internal void Type(char letter)
     {
         if (letter == '\b' && _caret > 0)

@@ -54,7 +54,7 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
 /// <summary>Thrown when code requests a component of a destroyed entity, or of no entity at all.</summary>
 public sealed class EntityGoneException(Entity entity) : InvalidOperationException(entity.IsNull ? "there is no entity" : $"{entity} is destroyed");
 
-/// <summary>Gives each component type a number, in the order in which the program first uses them.</summary>
+/// <summary>Gives each component type a number.</summary>
 static class ComponentType
 {
     static readonly List<Type> Types = [];

@@ -153,7 +153,7 @@ public sealed class EntityWorld
         {
             bool matches = Matches(id, filter.Query);
             bool wants = filter.Query.Includes(component);
-            // An entity joins a filter when it gets a required component or loses a forbidden one. In the opposite cases, it leaves.
+            // An entity joins a filter when it gets a required component or loses a forbidden one.
             if (matches && wants == added)
                 filter.Change(entity, joins: true);
             else if (!matches && wants != added)

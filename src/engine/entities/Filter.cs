@@ -35,7 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>Lists entities that match a query. Fights depend on the order: new entities come last, and when one leaves, the last one takes its place.</summary>
+/// <summary>Lists entities that match a query. Do not change their order, because fights depend on it.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;

@@ -33,7 +33,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Lets components of this type exist for one frame only: they are removed after all systems have run.</summary>
+    /// <summary>Removes all components of this type after the systems have run.</summary>
     public SystemList OneFrame<T>() where T : struct
     {
         var filter = new FilterQuery().With<T>().In(world);
@@ -45,7 +45,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Sets all [Injected] fields that can hold this object, in the systems of this list and of the lists inside it.</summary>
+    /// <summary>Gives the systems a shared object: sets their [Injected] fields of this type.</summary>
     public SystemList Inject(object shared)
     {
         foreach (var system in _systems)

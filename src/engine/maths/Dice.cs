@@ -5,7 +5,7 @@ public static class Dice
 {
     static SeededRandom Source => Host.Current.Random;
 
-    /// <summary>Position in the sequence of random numbers. Set it to an earlier value to get the numbers after that position again.</summary>
+    /// <summary>Position in the sequence of random numbers. Set it back to get the same numbers again.</summary>
     public static ulong State
     {
         get => Source.State;

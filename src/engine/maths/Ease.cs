@@ -12,7 +12,7 @@ public static class Easing
 {
     const float Overshoot = 1.70158f;
 
-    /// <summary>Returns the progress of an animation at a time t. Both go from 0 to 1, but the progress can leave this range in between.</summary>
+    /// <summary>Returns the progress of an animation. Time and progress go from 0 to 1, but the progress can overshoot.</summary>
     public static float At(this Ease ease, float t)
     {
         if (ease is Ease.Linear or Ease.Flash)

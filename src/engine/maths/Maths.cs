@@ -19,10 +19,10 @@ public static class Maths
 
     public static Vector3 Lerp(Vector3 from, Vector3 to, float factor) => from + (to - from) * Clamp01(factor);
 
-    /// <summary>Returns where a value lies between two others, from 0 to 1. Returns 0 if the two are equal.</summary>
+    /// <summary>Returns where a value lies between two others, from 0 to 1.</summary>
     public static float InverseLerp(float from, float to, float value) => from == to ? 0 : Clamp01((value - from) / (to - from));
 
-    /// <summary>Moves a value toward another by at most <paramref name="step"/>, and never past it. A negative step moves away from it.</summary>
+    /// <summary>Moves a value toward another by at most <paramref name="step"/>. A negative step moves it away.</summary>
     public static float MoveToward(float from, float to, float step) =>
         MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
 
@@ -36,7 +36,7 @@ public static class Maths
 
     public static float Sign(float value) => value >= 0 ? 1 : -1;
 
-    /// <summary>Returns the remainder of a division. It is never negative, not even for negative values.</summary>
+    /// <summary>Returns the remainder of a division, which is never negative.</summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length);
 
     /// <summary>Returns the shortest turn from one angle to another, from −180 to 180.</summary>
@@ -83,7 +83,7 @@ public static class Maths
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Returns the three angles of a rotation, from 0 to 360. Tiny negative angles, which come from rounding errors, stay negative.</summary>
+    /// <summary>Returns the three angles of a rotation, from 0 to 360.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);
@@ -99,11 +99,11 @@ public static class Maths
         static float Positive(float radians)
         {
             float degrees = radians * RadiansToDegrees;
-            return degrees < -0.0001f * RadiansToDegrees ? degrees + 360 : degrees;
+            return degrees < -0.0001f * RadiansToDegrees ? degrees + 360 : degrees;     // a rounding error below 0 must not become 360
         }
     }
 
-    /// <summary>Returns the rotation of an object that faces in this direction. For a zero vector, returns the identity.</summary>
+    /// <summary>Returns the rotation of an object that faces in this direction.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
         forward = forward.Normalized();

@@ -56,7 +56,7 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    /// <summary>Plans a new path if the current one is blocked by a person who has just stopped walking.</summary>
+    /// <summary>Plans a new path if this person blocks the current one.</summary>
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;
@@ -127,7 +127,7 @@ public sealed class NavAgent : Component
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
-                    _next++;                        // skips this corner, because it would lead back behind the other agent
+                    _next++;                        // this corner is no longer on the way
                 return aside;
             }
         }

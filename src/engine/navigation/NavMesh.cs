@@ -1,7 +1,5 @@
-// Finds paths on flat floors between rectangular obstacles. A path leads along the corners of obstacles, at a distance of one body
-// radius. This is cheap, because levels have few obstacles.
-//
-// Walls always block a path. People do not: a path leads around them only if the detour is short.
+// Finds paths on flat floors, around rectangular obstacles. Walls always block
+// a path. People do not: a path leads around them only if the detour is short.
 
 namespace Korvel.Engine;
 
@@ -65,7 +63,7 @@ public sealed class NavMesh
 
     public static NavMesh Current => Host.Current.Store<NavMesh>();
 
-    /// <param name="isPerson">True for a person: others push past if the detour is too long. False for a wall.</param>
+    /// <param name="isPerson">True for a person, because others can push past. False for a wall.</param>
     public void Add(object owner, Footprint shape, bool isPerson = false)
     {
         (isPerson ? _people : _walls).Add((owner, shape));
@@ -218,7 +216,7 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>Whether an obstacle blocks a straight path. A person who already stands too close can leave, but not walk through the obstacle.</summary>
+    /// <summary>Whether an obstacle blocks a straight path. A person who already stands too close can still walk away.</summary>
     internal static bool Blocks(in Footprint shape, Vector2 from, Vector2 to)
     {
         float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));

@@ -56,7 +56,7 @@ public static class Authored
     public static IEnumerable<string> GapsIn(object owner) =>
         AuthoredMember.Of(owner.GetType()).Where(member => member.Get(owner) == null && !member.MayBeNull).Select(member => member.Name);
 
-    /// <summary>Returns members that refer to the same button. This is usually a mistake in a copied line of the content.</summary>
+    /// <summary>Returns members that refer to the same button, usually by mistake.</summary>
     public static IEnumerable<(string Members, string Button)> TwinsIn(object owner) =>
         from member in AuthoredMember.Of(owner.GetType())
         where member.Get(owner) is Button
@@ -65,7 +65,7 @@ public static class Authored
         select (string.Join(" and ", twins), twins.Key.Object.Name);
 }
 
-/// <summary>Marks a plain class that can be the type of an [Authored] field. Content then sets the [Authored] fields inside it.</summary>
+/// <summary>Marks a plain class that can be the type of an [Authored] field.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class AuthoredRecordAttribute : Attribute;
 

@@ -57,7 +57,7 @@ sealed class CallList(int kind)
         _gaps++;
     }
 
-    /// <summary>Calls all components. If a callback adds a component, the new one is not called until the next time.</summary>
+    /// <summary>Calls all components, except those that are added during the call.</summary>
     public void Call(Host host, Action<Component> call, string name)
     {
         int count = _components.Count;

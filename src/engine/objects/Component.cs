@@ -1,5 +1,4 @@
-// The base of all components. A component reacts to events by overriding the On... methods
-// below. Only those that a class overrides are called, so the others cost nothing.
+// The base of all components. A component reacts to events by overriding the On... methods below.
 using System.Collections;
 
 namespace Korvel.Engine;
@@ -66,13 +65,13 @@ public abstract partial class Component : EngineObject
 
     public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
 
-    /// <summary>Called once, when the object first becomes active. This is usually before Instantiate returns.</summary>
+    /// <summary>Called once, when the object first becomes active.</summary>
     protected internal virtual void OnCreated() { }
 
     /// <summary>Called each time the component becomes active, after <see cref="OnCreated"/>.</summary>
     protected internal virtual void OnEnabled() { }
 
-    /// <summary>Called once, before the first update. Unlike <see cref="OnCreated"/>, it can rely on objects that were created in the same frame.</summary>
+    /// <summary>Called once, before the first update. By then, all objects of the scene exist.</summary>
     protected internal virtual void OnFirstRun() { }
 
     protected internal virtual void OnUpdate() { }
@@ -86,7 +85,7 @@ public abstract partial class Component : EngineObject
 
     protected internal virtual void OnDestroyed() { }
 
-    /// <summary>Called when a rigid body touches a collider of this object, or the rigid body of this object touches something.</summary>
+    /// <summary>Called when this object and another one touch. At least one of them needs a rigid body.</summary>
     protected internal virtual void OnCollisionEntered(Collider other, Vector3 point) { }
 
     /// <summary>Called when a collider enters this object's trigger area.</summary>

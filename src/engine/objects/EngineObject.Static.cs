@@ -11,20 +11,20 @@ public abstract partial class EngineObject
         return (T)Cloning.Copy(template, parent);
     }
 
-    /// <summary>Destroys an object at the end of the frame, or later. The delay is in seconds of <see cref="Clock.Time"/>.</summary>
+    /// <summary>Destroys an object at the end of the frame, or after a delay in seconds.</summary>
     public static void Destroy(EngineObject? subject, float delay = 0)
     {
         if (subject.IsAlive())
             Host.Current.Lifecycle.DestroyLater(subject, delay);
     }
 
-    /// <summary>Destroys an object and everything below it immediately, not only at the end of the frame.</summary>
+    /// <summary>Destroys an object and everything below it immediately.</summary>
     public static void DestroyNow(EngineObject? subject)
     {
         if (subject.IsAlive())
             Host.Current.Lifecycle.Remove(subject);
     }
 
-    /// <summary>Moves the root of an object, with everything below the root, to the scene that is never unloaded.</summary>
+    /// <summary>Moves the root of an object to the scene that is never unloaded.</summary>
     public static void Persist(SceneObject subject) => Host.Current.Scenes.Persistent.Take(subject.Transform.Root.Object);
 }

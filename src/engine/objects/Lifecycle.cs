@@ -126,7 +126,7 @@ sealed class Lifecycle(Host host)
             root.IsBeingDestroyed = true;
             root.SetActive(false);
             NotifyDestroyed(root);
-            root.Transform.Outdate();
+            root.Transform.Outdate();           // makes later uses of the transform throw an exception
             MarkDestroyed(root);
             root.Transform.Detach();
         }
@@ -136,7 +136,7 @@ sealed class Lifecycle(Host host)
         }
     }
 
-    /// <summary>Calls OnDestroyed and raises Destroying, for children first. All these objects count as alive until the last call has ended.</summary>
+    /// <summary>Calls OnDestroyed and raises Destroying, for children first. No object counts as destroyed yet.</summary>
     void NotifyDestroyed(SceneObject subject)
     {
         if (subject.Destroyed)

@@ -27,7 +27,7 @@ public sealed class SceneObject : EngineObject
 
     public Transform Transform { get; }
 
-    /// <summary>A number from 0 to 31: see <see cref="Layers"/>. Other numbers are logged and ignored.</summary>
+    /// <summary>A number from 0 to 31: see <see cref="Layers"/>.</summary>
     public int Layer
     {
         get => _layer;
@@ -40,14 +40,14 @@ public sealed class SceneObject : EngineObject
         }
     }
 
-    /// <summary>One of <see cref="Tags"/>. Anything else throws an exception.</summary>
+    /// <summary>One of <see cref="Tags"/>.</summary>
     public string Tag
     {
         get => _tag;
         set => _tag = IsTag(value) ? value : throw new ArgumentException($"There is no tag \"{value}\"");
     }
 
-    /// <summary>Whether this object itself is switched on. If an object above it is switched off, both are inactive: see <see cref="ActiveInScene"/>.</summary>
+    /// <summary>Whether this object itself is switched on. See also <see cref="ActiveInScene"/>.</summary>
     public bool ActiveSelf { get; internal set; } = true;
 
     /// <summary>Whether this object and all objects above it are switched on and belong to a scene.</summary>
@@ -125,7 +125,7 @@ public sealed class SceneObject : EngineObject
 
     public List<T> GetComponents<T>() where T : class => [.. ComponentList.OfType<T>()];
 
-    /// <summary>Returns the first T on this object or below it, or null. Each child is searched completely before the next one.</summary>
+    /// <summary>Returns the first T on this object or below it, or null.</summary>
     public T? GetComponentInChildren<T>(bool inactive = false) where T : class
     {
         if (!inactive && !ActiveInScene)

@@ -56,7 +56,7 @@ public static class Scenes
 
     public static IReadOnlyList<Scene> Loaded => All.Loaded;
 
-    /// <summary>The scene that new objects join. Setting it to a scene that is not loaded changes nothing.</summary>
+    /// <summary>The scene that new objects join.</summary>
     public static Scene Active
     {
         get => All.Active;
@@ -76,7 +76,7 @@ public static class Scenes
     /// <summary>Whether there is a scene with this path below <see cref="Folder"/>, such as "Levels/Yard1".</summary>
     public static bool Exists(string path) => Host.Current.Resources.ScenePath(Folder + path + Extension) != null;
 
-    /// <summary>Reads a scene without starting it. The root objects are children of the result. Throws if the file has a mistake.</summary>
+    /// <summary>Reads a scene without starting it. Throws if the file has a mistake.</summary>
     public static SceneObject Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
 
     /// <summary>Returns the first active component of this class in all loaded scenes, or null.</summary>
@@ -114,7 +114,7 @@ sealed class SceneList
 
     public List<Scene> Loaded { get; } = [];
 
-    /// <summary>The scene that new objects join. Until the first scene is loaded, this is an empty scene without a name.</summary>
+    /// <summary>The scene that new objects join.</summary>
     public Scene Active { get; set; }
 
     public IEnumerable<SceneObject> Roots() =>

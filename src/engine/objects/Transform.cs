@@ -1,5 +1,5 @@
-// Position, rotation and scale of an object: local values relative to its parent, and world values, which are calculated only when
-// they are needed. Coordinates are left-handed: x is right, y is up, z is forward.
+// Position, rotation and scale of an object, relative to its parent and in
+// the world. Coordinates are left-handed: x is right, y is up, z is forward.
 using System.Collections;
 
 namespace Korvel.Engine;
@@ -61,7 +61,7 @@ public class Transform : Component, IEnumerable<Transform>
         set => LocalRotation = Parent is null ? value : Quaternion.Inverse(Parent.Rotation) * value;
     }
 
-    /// <summary>The scale in the world. It is not exact if the object is rotated and its parent is stretched in one direction.</summary>
+    /// <summary>The scale in the world. It is not exact for a rotated object whose parent is stretched.</summary>
     public Vector3 WorldScale
     {
         get { Refresh(); return _scale; }
@@ -102,7 +102,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform GetChild(int index) => _children[index];
 
-    /// <summary>Returns a direct child by name, or null. A path such as "a/b/c" leads further down. Inactive children are found, too.</summary>
+    /// <summary>Returns a child by its name or by a path such as "a/b/c", or null. Inactive children count, too.</summary>
     public Transform? Find(string path)
     {
         int slash = path.IndexOf('/');
@@ -127,12 +127,12 @@ public class Transform : Component, IEnumerable<Transform>
         return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
-    /// <summary>Converts the offset between two points into world coordinates. Ignores the object's position.</summary>
+    /// <summary>Converts the offset between two points into world coordinates.</summary>
     public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
     public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
 
-    /// <summary>Converts a direction into world coordinates. Ignores the object's position and scale.</summary>
+    /// <summary>Converts a direction into world coordinates. The object's scale has no effect.</summary>
     public Vector3 ToWorldDirection(Vector3 local) => local.Turned(Rotation);
 
     public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));
@@ -244,7 +244,7 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>Throws if the transform is destroyed. Only outdated transforms need this check, because destruction marks a transform as outdated.</summary>
+    /// <summary>Throws if the transform is destroyed.</summary>
     void Check()
     {
         if (Destroyed)

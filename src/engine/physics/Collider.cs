@@ -17,10 +17,10 @@ public abstract class Collider : Component
     /// <summary>Center of the shape, relative to the object.</summary>
     [Authored] public Vector3 Center;
 
-    /// <summary>Whether the collider only reports what enters it. Bodies pass through it, and so do rays unless they ask for triggers.</summary>
+    /// <summary>Whether the collider only reports what enters it.</summary>
     [Authored] public bool IsTrigger;
 
-    /// <summary>The rigid body, on this object or above it, that the collider is a part of. Null if there is none.</summary>
+    /// <summary>The rigid body that the collider is a part of, or null.</summary>
     public RigidBody? AttachedBody => GetComponentInParent<RigidBody>();
 
     public Box Bounds

@@ -24,7 +24,7 @@ public sealed partial class Physics
 
     internal void Forget(Collider collider) => _ignoredPairs.RemoveWhere(pair => ReferenceEquals(pair.Item1, collider) || ReferenceEquals(pair.Item2, collider));
 
-    /// <summary>Pushes a body away from a point. The force decreases with the distance and ends at the radius. With radius 0, it is constant.</summary>
+    /// <summary>Pushes a body away from a point, less if it is further away. With radius 0, the distance has no effect.</summary>
     public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {
         var offset = body.Position - center;
@@ -135,7 +135,7 @@ public sealed partial class Physics
                 return false;
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
             if (layerA == _drops && layerB != physics._ground)
-                return false;       // dropped items touch only the ground
+                return false;
             if (layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
@@ -143,7 +143,7 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a rigid body or a collider can collide. A rigid body collides instead of its colliders, unless it is kinematic.</summary>
+        /// <summary>Whether a part can collide. A rigid body contains the shapes of its colliders, so they must not collide a second time.</summary>
         static bool CanMeet(Component part)
         {
             if (part is RigidBody body)

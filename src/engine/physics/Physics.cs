@@ -39,7 +39,7 @@ public sealed partial class Physics : IDisposable
             world.Step(0.02f, multiThread: false);
     });
 
-    // Everything that Cast needs. It is created in advance, so that Cast allocates no memory.
+    // Created in advance, so that Cast allocates no memory.
     readonly DynamicTree.RayCastFilterPre _considers;
     readonly DynamicTree.RayCastFilterPost _collects;
     readonly List<RayHit> _hits = [];
@@ -162,13 +162,13 @@ public sealed class RaySensor : Component
     [Authored] public Vector3 Direction = Vector3.UnitZ;
     [Authored] public bool IsWorldDirection;
 
-    /// <summary>Layers, one bit for each. The sensor reports colliders on DetectsLayers. Its ray ends at colliders on BlockingLayers.</summary>
+    /// <summary>The layers that the sensor reports, and the layers at which its ray ends. One bit for each layer.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
     /// <summary>Objects that the ray passes through, together with everything below them.</summary>
     public List<SceneObject> Ignored { get; } = [];
 
-    /// <summary>What the ray has hit, nearest first. The ray passes through colliders until it hits one on <see cref="BlockingLayers"/>.</summary>
+    /// <summary>What the ray has hit, nearest first.</summary>
     public IReadOnlyList<RayHit> Hits => _hits;
 
     public void Cast()

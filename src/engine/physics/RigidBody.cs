@@ -1,4 +1,4 @@
-// Objects that fall and fly. A rigid body consists of the colliders on its object and below it. Without colliders it touches nothing.
+// Objects that fall and fly. A rigid body consists of the colliders on its object and below it.
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
@@ -52,7 +52,7 @@ public sealed class RigidBody : Component
         set => Transform.Rotation = value;
     }
 
-    /// <summary>Pushes the body, unless it is kinematic. Impulse and VelocityChange act at once, Force and Acceleration during the next physics step.</summary>
+    /// <summary>Pushes the body. Impulse and VelocityChange act at once, the other modes during the next physics step.</summary>
     public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
     {
         if (_body is not { } body || IsKinematic)
@@ -136,7 +136,7 @@ public sealed class RigidBody : Component
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
     }
 
-    /// <summary>Moves the body to the position of its object, which the game may have changed since the last step.</summary>
+    /// <summary>Moves the body to the position of its object.</summary>
     void MoveToObject(Jitter2.Dynamics.RigidBody body)
     {
         (_position, _rotation) = (Transform.Position, Transform.Rotation);

@@ -4,7 +4,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 {
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>Returns the distance from the ray's origin to the place where it hits a plane, or null if it does not hit the plane.</summary>
+    /// <summary>Returns the distance at which the ray hits a plane, or null if it does not hit it.</summary>
     public float? Meet(Vector3 point, Vector3 normal)
     {
         float toward = Vector3.Dot(Direction, normal);
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// <summary>An object that this camera does not draw, together with everything below it.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Whether this camera always shows the colored outlines of objects, even while other cameras do not.</summary>
+    /// <summary>Whether this camera always shows the colored outlines of objects.</summary>
     [Authored] public bool IsThermal;
 
     /// <summary>The camera that shows the game on the screen, or null while there is none.</summary>
@@ -62,7 +62,7 @@ public sealed class Camera : Component
     public float Aspect => Target is { } target ? (float)target.Width / target.Height
         : Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
 
-    /// <summary>Half the width and height of what is visible at a distance of 1 m. In an orthographic camera, this is the same at all distances.</summary>
+    /// <summary>Half the width and height of what is visible at a distance of 1 m.</summary>
     public Vector2 HalfSize
     {
         get
@@ -72,7 +72,7 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Returns the viewport point where a point of the world appears. Behind the camera, z is negative, and x and y are mirrored.</summary>
+    /// <summary>Returns the viewport point where a point of the world appears. Behind the camera, z is negative.</summary>
     public Vector3 WorldToViewport(Vector3 point)
     {
         var local = Vector3.Transform(point - Transform.Position, Quaternion.Inverse(Transform.Rotation));
@@ -164,7 +164,7 @@ public sealed class VirtualCamera : Component
     }
 }
 
-/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> gives a time for it.</summary>
+/// <summary>Moves the main camera to the active virtual camera.</summary>
 public sealed class CameraDirector
 {
     readonly List<VirtualCamera> _active = [];
@@ -192,7 +192,7 @@ public sealed class CameraDirector
     /// <summary>All active cameras, including those that draw into a <see cref="RenderTexture"/>.</summary>
     public List<Camera> Cameras { get; } = [];
 
-    /// <summary>Seconds in which the main camera moves from one virtual camera to another. The keys are the names of both virtual cameras.</summary>
+    /// <summary>Seconds in which the main camera moves from one virtual camera to another. The keys are their names.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
 
     public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;

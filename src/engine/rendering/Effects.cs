@@ -1,4 +1,4 @@
-// Visual effects such as muzzle flashes and dust. Here they only have a position and an age. src/desktop draws them as content/effects.txt describes.
+// Keeps track of visual effects, such as muzzle flashes and dust. src/desktop draws them.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -38,7 +38,7 @@ public sealed class RunningEffect
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>Whether flying sprites disappear after as many metres as the scale of <see cref="Start"/> along z.</summary>
+    /// <summary>Whether <see cref="Reach"/> is set to the length of <see cref="Start"/>, which is its scale along z.</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -132,10 +132,10 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether flying sprites disappear after as many metres as the object's scale along z.</summary>
+    /// <summary>Whether sprites fly as far as the object is long. Its length in metres is its scale along z.</summary>
     [Authored] public bool EndsWithObject;
 
-    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes take effect at the next call of Play.</summary>
+    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt.</summary>
     [Authored] public float Lifetime, StartDelay;
 
     /// <summary>The figure that the effect covers, for example with flames. Null if all sprites start at the object.</summary>

@@ -12,7 +12,7 @@ public sealed class Trail : Component
     readonly float[] _ages = new float[Most];
     int _first;
 
-    /// <summary>Whether the strip keeps growing behind the object. If not, it stays where it is until it has faded.</summary>
+    /// <summary>Whether the strip keeps growing behind the object.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
     [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);
@@ -55,7 +55,7 @@ public sealed class Trail : Component
             return;
         if (Count > 0 && this[0].Position == Transform.Position)
             return;
-        // Adds a point only after some time, so that the number of points does not depend on the frame rate. Until then, the newest point is moved.
+        // Not every frame adds a point, or there would be too many points at high frame rates.
         if (Count < 2 || this[1].Age - this[0].Age >= Apart)
         {
             if (Count == Most)

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Where the outline is visible, and whether its color also fills the parts of the object that are hidden behind something.</summary>
+/// <summary>Where the outline is visible. A silhouette also fills the hidden parts of the object with color.</summary>
 public enum HighlightMode
 {
     OutlineAll,

@@ -1,5 +1,5 @@
-// A place from content/places, such as the scenery of a level. This component gives each prop a box that stops shots and
-// people, unless the prop has "solid=no". src/desktop draws the place.
+// A place from content/places, such as the scenery of a level. This
+// component gives the props their colliders. src/desktop draws the place.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
@@ -9,8 +9,7 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    // Metres. A prop gets no collider if its top is less than LowestWall above the ground, or if the prop is thin:
-    // less than LowestWall from its bottom to its top, and less than ThinnestWall wide.
+    // Metres. Low and thin props get no colliders.
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>Name of the file in content/places.</summary>
@@ -22,7 +21,7 @@ public sealed class Place : Component
     /// <summary>How strongly scratches and stains show on surfaces. 1 is normal.</summary>
     [Authored] public float Grain = 1;
 
-    /// <summary>Metres. Surfaces that are further apart than this cast no soft shadows and no reflected color on each other.</summary>
+    /// <summary>Metres. Surfaces that are further apart than this do not change each other's light.</summary>
     [Authored] public float Reach = 14;
 
     /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
@@ -31,13 +30,13 @@ public sealed class Place : Component
     /// <summary>Metres. Radius of the area in which moving objects cast shadows. The smaller it is, the sharper the shadows are.</summary>
     [Authored] public float Shadows = UsualShadows;
 
-    /// <summary>Whether the ground and the props get colliders. A place that is only looked at, such as the map in the menu, needs none.</summary>
+    /// <summary>Whether the ground and the props get colliders.</summary>
     [Authored] public bool IsSolid = true;
 
     /// <summary>Whether this place hides all others while it is active, as a loading screen does.</summary>
     [Authored] public bool IsAlone;
 
-    /// <summary>Whether to show a simplified version, which is ready sooner. If the complete version already exists, it is used instead.</summary>
+    /// <summary>Whether to show a simplified version, which is ready sooner.</summary>
     [Authored] public bool IsSketch;
 
     /// <summary>Whether the place is built and can be drawn. Add it to <see cref="PlaceList.UpcomingPlaces"/> to build it before it is active.</summary>
@@ -103,13 +102,13 @@ public sealed class PlaceList
     /// <summary>Lightings that the scene can change to later. The places are built for each of them in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
-    /// <summary>Places that will be shown soon. They are built on another thread, and kept in memory until they are removed from this list.</summary>
+    /// <summary>Places that will be shown soon. They are built in advance, and stay in memory until they are removed from this list.</summary>
     public List<Place> UpcomingPlaces { get; } = [];
 
-    /// <summary>Whether a window draws the places. Without one, as in most tests, they never become ready.</summary>
+    /// <summary>Whether a window draws the places. False in most tests.</summary>
     public bool IsDrawn { get; set; }
 
-    /// <summary>Whether models or light were missing in the last frame. The loading screen stays until they are ready.</summary>
+    /// <summary>Whether models or light were missing in the last frame.</summary>
     public bool IsIncomplete { get; set; }
 
     /// <summary>Whether icons of the interface are still being made.</summary>

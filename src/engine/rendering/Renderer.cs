@@ -8,7 +8,7 @@ public sealed class Material : DataAsset
     [Authored] Dictionary<string, float> _floats = [];
     [Authored] Dictionary<string, Color> _colors = [];
 
-    /// <summary>Moves the pattern of the surface. Change it in each frame to make water flow or a conveyor belt run.</summary>
+    /// <summary>Moves the pattern of the surface. Change it in each frame to make water flow.</summary>
     [Authored] public Vector2 MainOffset;
 
     public float GetFloat(string name) => _floats.GetValueOrDefault(name);
@@ -87,10 +87,10 @@ public sealed class Renderer : Component
     /// <summary>The shape with its colors, written as in content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 
-    /// <summary>Whether the object has a fixed place in the drawing order, whatever its distance from the camera is.</summary>
+    /// <summary>Whether the object has a fixed place in the drawing order.</summary>
     public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
 
-    /// <summary>The mask on the same object, or null. A mask turns the shape into a hole, so the shape itself is not drawn.</summary>
+    /// <summary>The mask on the same object, or null.</summary>
     public SpriteMask? Mask { get; internal set; }
 
     /// <summary>The box around the shape, relative to the object. Null if there is no shape.</summary>

@@ -3,7 +3,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>The triangles of a prop. They are created when a bullet first hits the prop or something close to it.</summary>
+/// <summary>The triangles of a prop, which are created when they are first needed.</summary>
 public sealed class Surface : Component
 {
     TableLine _line = null!;
@@ -43,7 +43,7 @@ public sealed class Surface : Component
     }
 }
 
-/// <summary>Finds where a ray hits the visible surface of a prop. The prop's collider is only a box.</summary>
+/// <summary>Finds where a ray hits the visible surface of a prop.</summary>
 public sealed class NearSurfaces
 {
     readonly List<(RayTree.Triangle Triangle, Surface Of)> _triangles = [];

@@ -10,7 +10,7 @@ public sealed class AlsoNamedAttribute(string fullName) : Attribute
     public string FullName => fullName;
 }
 
-/// <summary>Finds the classes of components and assets by their names in content. If two have the same name, content has to add the namespace.</summary>
+/// <summary>Finds the classes of components and assets by their names in content.</summary>
 public static class ComponentTypes
 {
     static readonly HashSet<Assembly> Read = [];
@@ -22,7 +22,7 @@ public static class ComponentTypes
     /// <summary>Lets content use the components of a project. Has to be called before content is loaded.</summary>
     public static void Add(Assembly assembly)
     {
-        lock (Read)         // tests call this on several threads at once, and each has to wait until the types are added
+        lock (Read)         // tests call this on several threads at once
             if (Read.Add(assembly))
                 foreach (var type in assembly.GetTypes())
                     if (!type.IsAbstract && !type.IsGenericTypeDefinition && CanBeInContent(type))

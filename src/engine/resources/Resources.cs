@@ -1,5 +1,5 @@
-// Loads templates, icons, sounds and shared data by path. Paths come from scripts and design data.
-// They are looked up in an index, so they cannot lead to a file outside the content.
+// Loads templates, icons, sounds and shared data by path. An index
+// contains all allowed paths, so that scripts cannot read other files.
 namespace Korvel.Engine;
 
 /// <summary>A loaded resource that is not a scene object. Loading the same path again returns the same asset.</summary>
@@ -15,7 +15,7 @@ public abstract class DataAsset : Asset;
 
 public static class Resources
 {
-    /// <summary>Returns the resource, or null if there is none of this type. A component is taken from the root object of the template at this path.</summary>
+    /// <summary>Returns the resource, or null if there is none. T can also be a component of the template at this path.</summary>
     public static T? Load<T>(string path) where T : class => Host.Current.Resources.Load(path, typeof(T)) as T;
 
     public static EngineObject? Load(string path, Type type) => Host.Current.Resources.Load(path, type);
@@ -120,7 +120,7 @@ sealed class ResourceIndex
     }
 }
 
-/// <summary>Loads assets that have no file of their own but are lines of a table. The loaders return null for unknown paths.</summary>
+/// <summary>Loads assets that have no file of their own but are lines of a table.</summary>
 public sealed class AssetKinds
 {
     readonly Dictionary<Type, Func<string, EngineObject?>> _loaders = new()

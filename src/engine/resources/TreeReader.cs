@@ -12,9 +12,8 @@
 //   children:
 //   - name: Caption                if the template has a child of this name, it is changed
 //
-// "$Panel/Caption" as the value of a field refers to the object Caption below Panel in the same file. If the field holds a
-// component, such as a Label, it gets the Label of that object. "$" is the root object, and "@path" is a resource.
-// Reading stops at the first mistake and reports its file and line.
+// "$Panel/Caption" as the value of a field refers to the object Caption below Panel in the same
+// file, or to one of its components. "$" is the root object, and "@path" is a resource.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Globalization;
@@ -343,7 +342,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>Reads several numbers. A single one, as in "scale: 2", is used for all of them. The last number can be missing if it has a default.</summary>
+    /// <summary>Reads several numbers. A single one, as in "scale: 2", is used for all of them.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)

@@ -16,8 +16,7 @@ public static class Yaml
         }
         catch (Exception failure) when (failure is YamlException or InvalidOperationException)
         {
-            // If a bracket is never closed, the parser complains about a later line, although
-            // that line is correct. So look for such a bracket first.
+            // If a bracket is never closed, the parser reports a wrong line. So look for such a bracket first.
             if (OpenBracket(text) is { } open)
                 throw new ContentException($"{file}:{open.Line}: this {open.Bracket} is never closed", failure);
             int tab = Array.FindIndex(text.Split('\n'), static line => line.TrimStart(' ').StartsWith('\t'));

@@ -1,10 +1,9 @@
-// A lighting from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can
-// exceed 1. Only the lines "sky" and "clouds" have colors as they appear on the screen, such as 2a6694.
+// A lighting from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can exceed 1.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    /// <summary>How brightly the sky lights the fallen player, in every place and at every time of day.</summary>
+    /// <summary>How brightly the sky lights the player after his death, by day and by night.</summary>
     const float ClearSky = 4.2f;
 
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
@@ -34,7 +33,7 @@ public sealed class DaylightTable(string place)
     /// <summary>Factor for the light of the sky on enemies. Above 1, dark enemies stand out from a dark wall.</summary>
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
 
-    /// <summary>Factor for the light of the sky on the fallen player. It makes him as bright in the dark as by day.</summary>
+    /// <summary>Factor for the light of the sky on the player after his death, so that he can be seen in the dark.</summary>
     public float FallenSkylight => ClearSky / (Exposure * (SkyTop.Y + SkyHorizon.Y));
 
     /// <summary>Name of the lighting that is used after a victory.</summary>
@@ -43,14 +42,14 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Returns a line of a lighting, such as "fog". If the line is missing, the lighting that is named in the line "like" is used.</summary>
+    /// <summary>Missing lines are taken from another lighting, whose name is in the line "like".</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 
     /// <summary>Mirrors a direction along z, because forward is −z in content tables and +z in scenes.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };
 
-    /// <summary>Returns this lighting mixed with another one. <see cref="Sky"/> and <see cref="Clouds"/> stay as they are in this one.</summary>
+    /// <summary>Returns this lighting mixed with another one, except for <see cref="Sky"/> and <see cref="Clouds"/>.</summary>
     public DaylightTable Toward(DaylightTable other, float part)
     {
         var mixed = (DaylightTable)MemberwiseClone();

@@ -1,11 +1,10 @@
-// Calculates soft light in advance and stores it in the vertices: shadows in corners, and the color that
-// a red wall throws on the ground. Each vertex sends out rays. A ray that hits nothing adds the light of
-// the sky. A ray that hits a surface adds the light that this surface reflects.
+// Calculates soft light in advance and stores it in the vertices. Each vertex sends out
+// rays. Each ray adds the light of the surface that it hits, or else the light of the sky.
 namespace Korvel.Engine.Shapes;
 
 public static class LightBaking
 {
-    /// <summary>Limits the number of threads that calculate light, so that the game does not slow down. The limit can change at any time.</summary>
+    /// <summary>Limits the number of threads that calculate light, so that the game does not slow down.</summary>
     public sealed class Threads
     {
         public int Most { get; set; } = -1;
@@ -36,7 +35,7 @@ public static class LightBaking
             vertex.Light = Palette.Pack(Vector3.SquareRoot(new Vector3(light / 2)));
     }
 
-    /// <summary>Darkens a figure where its own body hides the sky. Ignores all other objects, because the figure moves among them.</summary>
+    /// <summary>Darkens a figure where its own body hides the sky.</summary>
     public static void BakeOcclusion(Mesh mesh, int rays = 64, float reach = 0.35f)
     {
         if (Host.Current.Store<Threads>().LeavesOutOcclusion)
@@ -51,7 +50,7 @@ public static class LightBaking
 
     static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {
-        // Evenly spread points of a disc are lifted onto the half sphere above it. So most rays are close to the normal, where light has the most effect.
+        // Most rays are close to the normal, because light from there has the most effect.
         var spread = new Vector3[rays];
         for (int i = 0; i < rays; i++)
         {

@@ -15,7 +15,7 @@ public record struct Vertex
 
 public sealed record Mesh(Vertex[] Vertices, uint[] Indices)
 {
-    /// <summary>Mirrors the mesh along z, because forward is −z in content tables and +z in scenes. Changes this mesh and returns it.</summary>
+    /// <summary>Mirrors the mesh along z, because forward is −z in content tables and +z in scenes.</summary>
     public Mesh InWorld()
     {
         for (int i = 0; i < Vertices.Length; i++)

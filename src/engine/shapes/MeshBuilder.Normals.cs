@@ -1,5 +1,4 @@
-// Joins the collected triangles into a mesh. Where faces meet, their normals are averaged. Large faces
-// count more in this average, so they look flat, and only the narrow bevels between them look round.
+// Joins the collected triangles into a mesh. Where faces meet, their normals are averaged, so that narrow bevels look round.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class MeshBuilder

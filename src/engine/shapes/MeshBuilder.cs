@@ -12,7 +12,7 @@ public record struct Brush()
     public float EdgeLight = 1.14f;     // brightness of bevelled edges, relative to the faces beside them
     public int Bone = 0;
 
-    // Metres. Faces are divided into cells of at most this size. Light is calculated only at the corners of cells, so small cells show finer shadows.
+    // Metres. Light is calculated at the corners of cells of this size, so small cells show finer shadows.
     public float Cell = 99;
 
     // Level of detail. 0: everything. 1: fewer sides, and no bevels under 16 mm. 2:
@@ -36,7 +36,7 @@ public sealed partial class MeshBuilder
 
     public Brush Brush = new();
 
-    /// <summary>Replaces <see cref="Brush.Coarse"/> where that is lower. Higher numbers mean fewer triangles.</summary>
+    /// <summary>Replaces <see cref="Brush.Coarse"/> if that is lower. Higher numbers mean fewer triangles.</summary>
     public int LeastCoarse { get; init; }
 
     /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
@@ -48,7 +48,7 @@ public sealed partial class MeshBuilder
     /// <summary>Metres. Smaller solids are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
-    /// <summary>Whether new solids are left out of the mesh. Their colors are still chosen, so that the random colors of later solids stay the same.</summary>
+    /// <summary>Whether new solids are left out of the mesh. They still use up random numbers, so that later solids keep their colors.</summary>
     internal bool IsMuted { get; set; }
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Texture coordinates are calculated from the corners that Sheet receives: see Unfold. So these corners are positions in the texture,
-        // and Move scales the rectangle to its real size. Move also mirrors y, which points down in textures.
+        // Sheet also uses the corners as texture coordinates. So they are
+        // positions in the texture, and Move scales them to the real size.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

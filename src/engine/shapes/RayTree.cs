@@ -1,5 +1,5 @@
-// Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes: each box contains four smaller boxes or up to
-// four triangles, because the processor can test four at once. The nearest box is searched first.
+// Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes. Each box
+// contains four smaller boxes or up to four triangles, because the processor can test four at once.
 using System.Numerics;
 using System.Runtime.Intrinsics;
 
@@ -76,7 +76,7 @@ public sealed class RayTree
     }
 
     /// <summary>Returns the nearest triangle that a ray hits, or null if there is none within reach.</summary>
-    /// <param name="any">True to stop at the first hit, even if it is not the nearest. That is enough to find out whether the sun is hidden.</param>
+    /// <param name="any">True to return any triangle that the ray hits. That is faster.</param>
     public Triangle? Meet(Vector3 origin, Vector3 direction, float reach, out float distance, bool any = false)
     {
         const float nearlyZero = 1e-20f;        // dividing by it still gives a finite number
@@ -165,7 +165,7 @@ public sealed class RayTree
         return true;
     }
 
-    /// <summary>Adds triangles to the tree. Returns an index in _boxes or, for four triangles or less, the complement of an index in _triangles.</summary>
+    /// <summary>Adds triangles to the tree. Returns a value for <see cref="Boxes.Inside"/>.</summary>
     int Cut(int first, int count, int depth)
     {
         _deepest = Math.Max(_deepest, depth);

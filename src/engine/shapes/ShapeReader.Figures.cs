@@ -23,7 +23,7 @@ public sealed partial class ShapeReader
         OnBone("left-" + line.Text(0), Matrix4x4.CreateScale(-1, 1, 1), line.Below);
     }
 
-    /// <summary>Draws solids that move with one bone. A wide figure has wider solids, except on head, neck, hands and weapon.</summary>
+    /// <summary>Draws solids that move with one bone.</summary>
     void OnBone(string name, Matrix4x4 side, IEnumerable<TableLine> parts)
     {
         int before = mesh.Brush.Bone;

@@ -67,7 +67,7 @@ public sealed partial class ShapeReader
         }
     }
 
-    /// <summary>Draws a wall of corrugated metal that faces z. In distant meshes, the wall is flat: each wave is a light strip and a dark one.</summary>
+    /// <summary>Draws a wall of corrugated metal that faces z.</summary>
     void Corrugated(TableLine line)
     {
         const float depth = 0.05f;
@@ -90,7 +90,7 @@ public sealed partial class ShapeReader
         Vector3 Edge(int i, int strip) => new((i + across[strip]) * wave, 0, -inwards[strip]);
     }
 
-    /// <summary>Draws a leaf or wing along x: a bent strip with a fold along its middle. Both sides are visible.</summary>
+    /// <summary>Draws a leaf or wing along x: a bent strip with a fold along its middle.</summary>
     void Leaf(TableLine line)
     {
         const int parts = 5;

@@ -26,7 +26,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
 
-    /// <summary>How strongly scratches and stains show. Small models, such as the map in the menu, need less.</summary>
+    /// <summary>How strongly scratches and stains show.</summary>
     public float Grain { get; init; } = 1;
 
     /// <summary>Called after each shape that is not inside another. Gets its line, its frame (position, rotation, size) and its box in that frame.</summary>
@@ -200,7 +200,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
     }
 
-    /// <summary>Draws the shapes that are indented below a line, with light and dark patches, as on a large area of ground.</summary>
+    /// <summary>Draws the shapes below a line with light and dark patches, as on a large area of ground.</summary>
     void Patches(TableLine line)
     {
         var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
@@ -222,7 +222,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);
 
-    /// <summary>Returns a color that was given to the current shape or to a shape that contains it, or else a color of content/colors.txt.</summary>
+    /// <summary>Returns a color that was given to the shape, or else a color of content/colors.txt.</summary>
     Vector3? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');

@@ -1,4 +1,4 @@
-// Lets async methods run on the game's thread. After an await, they continue there when the updates of a frame are done.
+// Lets async methods run on the game's thread, also after an await.
 using System.Collections;
 
 namespace Korvel.Engine;
@@ -53,7 +53,7 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
         SetSynchronizationContext(this);
     }
 
-    /// <summary>Returns a task that ends when the condition is true. It never ends in the current frame, even if the condition is already true.</summary>
+    /// <summary>Returns a task that ends when the condition is true, in the next frame or later.</summary>
     public Task When(Func<bool> condition)
     {
         var source = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
