@@ -1,5 +1,4 @@
-// The arsenal page, where the player equips, takes off, upgrades and sells items. The views only report taps: this class
-// changes the equipment and the inventory. It refreshes the views at most once per frame, even if the inventory changes more often.
+// The arsenal page, where the player equips, upgrades and sells items.
 namespace Korvel.Vosk;
 
 public sealed class ArsenalSection : Component
@@ -69,7 +68,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns the next element to tap in order to equip a better item, or null if the player has no better item.</summary>
+    /// <summary>Returns the element that the player has to tap next to equip a better item. Null if he has none.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
@@ -147,7 +146,7 @@ public sealed class ArsenalSection : Component
         EndChange();
     }
 
-    /// <summary>Saves the game at once, so that a change of equipment survives a crash in the next fight.</summary>
+    /// <summary>Plays a sound and saves the game. Has to be called after each change of the equipment.</summary>
     static void EndChange()
     {
         Sound.PlayOneShot(EquipSound);
@@ -203,7 +202,7 @@ public sealed class ArsenalSection : Component
         });
     }
 
-    /// <summary>Sells an item, and then shows the next item in the list. After the last item comes the first.</summary>
+    /// <summary>Sells an item, and then shows the next item in the list.</summary>
     void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
     {
         ShowChanges();
@@ -232,7 +231,7 @@ public sealed class ArsenalSection : Component
         return true;
     }
 
-    /// <summary>Returns the item's index in the list, or -1. An upgrade may have moved the item, because the list is sorted by power.</summary>
+    /// <summary>Returns the item's index in the list, or -1. An upgrade can move the item to another cell.</summary>
     static int IndexOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
         cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a change of the player's power: a number counts from the old value to the new one, and fades out.</summary>
+/// <summary>Shows a change of the player's power. A number counts from the old value to the new one.</summary>
 public sealed class CharacterPowerPopup : Component
 {
     [Authored] float _showTime = 0.15f, _animationDelay = 0.15f, _animationTime = 0.6f, _afterAnimationDelay = 0.7f, _hideTime = 0.3f;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The player's character on the arsenal page, with a weapon in its hands. The player can turn the character with a finger.</summary>
+/// <summary>The player's character on the arsenal page. The player can turn it with a finger.</summary>
 public sealed class EquipmentCharacterDummy : IDisposable
 {
     const string Stage = "UI/ItemPreviews/MarketSkinPreviewContainer", WeaponBone = "WeaponBone";

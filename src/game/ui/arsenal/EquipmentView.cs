@@ -29,7 +29,7 @@ public sealed class SlotData
     }
 }
 
-/// <summary>Shows the player's character, the items in its equipment slots, and its total damage, health and power.</summary>
+/// <summary>Shows the player's character, its equipment, and its total damage, health and power.</summary>
 public sealed class EquipmentView : Component
 {
     const float CharacterScale = 0.7f;
@@ -108,7 +108,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Whether the player can take off the item. False for a weapon if no other slot for such weapons is filled.</summary>
+    /// <summary>Whether the player can take off the item. One weapon of each kind has to stay equipped.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

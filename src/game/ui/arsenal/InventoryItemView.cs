@@ -5,7 +5,7 @@ public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>
 
 public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
 
-/// <summary>An item on the arsenal page. While it is selected, it has two buttons and is drawn in front of the list.</summary>
+/// <summary>An item on the arsenal page. While it is selected, it shows two buttons.</summary>
 public sealed class InventoryItemView : Component
 {
     [Authored] SceneObject _selection = null!;
@@ -27,7 +27,7 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
-    /// <summary>The element that stands for the item in the list: this object or, while the item is selected, an empty placeholder.</summary>
+    /// <summary>The element at the item's place in the list. While the item is selected, this is an empty placeholder.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
     /// <summary>The next element to tap in order to equip the item: first the item itself, then its "Equip" button.</summary>
@@ -92,7 +92,7 @@ public sealed class InventoryItemView : Component
 
     public void Pin(bool isPinned) => _pin.OrNull()?.SetActive(isPinned);
 
-    /// <summary>Ends the selection when the player taps elsewhere, except during a lesson about this item.</summary>
+    /// <summary>Ends the selection when the player taps elsewhere.</summary>
     protected override void OnUpdate()
     {
         if (!IsSelected || !Pointer.Current.WentUp || Object.Tag == "Tutorial")
@@ -109,7 +109,7 @@ public sealed class InventoryItemView : Component
             Transform.Position = _fakeElement.Position;
     }
 
-    /// <summary>Takes the selected item out of the list, so that it covers its neighbors. An empty element fills the gap.</summary>
+    /// <summary>Takes the selected item out of the list, to draw it in front of the other items.</summary>
     void Lift(Transform panel)
     {
         var (position, index) = (Transform.Position, Transform.SiblingIndex);      // saved before the placeholder pushes the item away
@@ -137,7 +137,7 @@ public sealed class InventoryItemView : Component
     {
         int index = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;        // needed in an equipment slot, which has no layout that moves the item back
+        ((RectTransform)Transform).AnchoredPosition = _home;        // an equipment slot has no layout that moves the item back
         Transform.LocalScale = Vector3.One;
         Transform.SiblingIndex = index;
         _fakeElement.SetParent(Transform, keepWorldPose: false);

@@ -4,13 +4,13 @@ public enum EnumInventoryViewState
 {
     DEFAULT,
 
-    /// <summary>All slots for the new weapon are in use, and the player chooses which old weapon to replace.</summary>
+    /// <summary>The player chooses which old weapon to replace with a new one.</summary>
     EQUIP_CONFLICT_ITEM,
 }
 
 public delegate bool ShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells);
 
-/// <summary>The list of items that are not equipped. The best comes first, unless the player reverses the order.</summary>
+/// <summary>The list of items that are not equipped.</summary>
 public sealed class InventoryView : Component
 {
     static readonly SelectPanelData Panel = new(new("ItemView/Info"), new("ItemView/Equip"));
@@ -71,7 +71,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // includes equipped items, which keep their inventory slots
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // equipped items count, too
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);

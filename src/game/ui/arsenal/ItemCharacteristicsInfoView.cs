@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows what an item does for the player: damage or health, the gain from the next upgrade, and further effects.</summary>
+/// <summary>Shows an item's damage or health, its other effects, and what the next upgrade adds.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
     const float Gap = 14;
@@ -18,7 +18,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.OutfitEquipment is { ability: not 0 and var ability })
             _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // Puts the affixes below the item's ability or its weapon details. If the item has neither, the affixes move up.
+        // The affixes (extra effects) stand below the item's ability or its weapon details.
         var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
         bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
         ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);
@@ -31,7 +31,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>Returns a weapon's damage, or the health that clothes give, and what the next upgrade adds. Empty for other items.</summary>
+    /// <summary>Returns a text with the damage of a weapon or the health from clothes. Empty for other items.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;

@@ -161,7 +161,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         Tweens.Scale(_arrowCollection, new(0.9f), 0.5f).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
 }
 
-/// <summary>Shows an item, with a button to sell it and arrows to the next and the previous item.</summary>
+/// <summary>Shows an item, with a button to sell it and arrows to other items.</summary>
 public sealed class ItemPreviewContainer : Component
 {
     public enum EnumArrow
@@ -195,7 +195,7 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
-    /// <summary>Blocks the sell button until a moment after the last touch. Otherwise, a double tap would also sell the next item.</summary>
+    /// <summary>Blocks the sell button for a moment, so that a double tap does not sell two items.</summary>
     public void BlockSelling()
     {
         const float rest = 0.6f;

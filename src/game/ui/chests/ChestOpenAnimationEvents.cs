@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Animates a chest that is being opened: the chest jumps once for each item. An event reports when the item should appear.</summary>
+/// <summary>Makes a chest jump once for each item, and reports when the item should appear.</summary>
 public sealed class ChestOpenAnimationEvents : Component
 {
     const float JumpSeconds = 0.25f, Jump = 0.16f, GoneSeconds = 0.2f;
@@ -15,7 +15,7 @@ public sealed class ChestOpenAnimationEvents : Component
         Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
     }
 
-    /// <summary>Shrinks the empty chest until it disappears, to make room for the items.</summary>
+    /// <summary>Shrinks the empty chest until it disappears.</summary>
     public void ChestDisappear()
     {
         Tweens.KillAll(this);

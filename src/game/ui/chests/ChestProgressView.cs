@@ -21,7 +21,7 @@ public sealed class ChestProgressView : Component
     public event Action? OnProgressEnd;
 
     /// <summary>Shows the chest of a location.</summary>
-    /// <param name="gained">Points that the chest has just received: the bar counts up by this number. Null to show the bar without counting.</param>
+    /// <param name="gained">Points that the chest has just received. Null to show the bar without an animation.</param>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the items from a chest, one for each tap and then all together. The player owns them already.</summary>
+/// <summary>Shows the items from a chest one by one. The player owns them already.</summary>
 [ScriptType]
 public sealed class ChestsOpenWindow : ParameterlessWindow, INews
 {

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 public static class CardRows
 {
     /// <summary>Lets a switch turn vibration on and off. Hides the row of the switch on machines that cannot vibrate.</summary>
-    /// <param name="height">Height of the row. If the row is hidden, the card shrinks by this height.</param>
+    /// <param name="height">Height of the row, in canvas units.</param>
     public static void BeginVibration(Toggle box, float height)
     {
         box.Changed.Add(_ => GameSettings.VibrationToggle());
@@ -13,7 +13,7 @@ public static class CardRows
             SetRowActive(row, false, height);
     }
 
-    /// <summary>Shows or hides a row of a card. The rows below move, and the card changes its height.</summary>
+    /// <summary>Shows or hides a row of a card, without leaving a gap.</summary>
     public static void SetRowActive(RectTransform row, bool isActive, float height)
     {
         if (isActive == row.Object.ActiveSelf)

@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>Makes the cells of a list appear one after another when their page opens. The player can tap every cell from the start.</summary>
+/// <summary>Makes the cells of a list appear one after another.</summary>
 public sealed class Cascade : Component
 {
     const float SecondsApart = 0.025f, Rise = 12, Seconds = 0.12f;
 
-    /// <summary>Number of cells that appear one after another. The others are outside of the screen, so they can appear together.</summary>
+    /// <summary>Number of cells that appear one after another. All others appear together.</summary>
     const int MostDelayed = 16;
 
     public void Play()

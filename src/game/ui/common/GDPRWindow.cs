@@ -4,7 +4,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
-/// <summary>Asks whether the game may record how the player plays, and names the services that would get these data.</summary>
+/// <summary>Asks whether the game may record how the player plays.</summary>
 public sealed class GDPRWindow : ParameterlessWindow
 {
     [Authored] Localize _params = null!;

@@ -1,4 +1,4 @@
-// A game of skill: an arrow swings over numbered sectors. When the player stops the arrow, his reward is multiplied by the number under it.
+// A game of skill: the player stops an arrow over a number, and this number multiplies his reward.
 namespace Korvel.Vosk;
 
 [AuthoredRecord]
@@ -47,7 +47,7 @@ public sealed class HitGame : Component
 
     public int Power => GetActiveSector().Power;
 
-    /// <summary>Returns the sector under the arrow. If the arrow is between two sectors, returns a sector whose Power is 0.</summary>
+    /// <summary>Returns the sector under the arrow. Its Power is 0 if the arrow is between two sectors.</summary>
     public SectorData GetActiveSector()
     {
         float angle = GetAngleFromProgress(_progress);

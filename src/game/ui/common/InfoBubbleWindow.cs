@@ -7,7 +7,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     const float Above = 120, Edge = 24;
 
-    /// <summary>Canvas units that have to be free above the middle of a text, so that it can rise.</summary>
+    /// <summary>Free space that a text needs above its center in order to rise, in canvas units.</summary>
     const float Rise = 130;
 
     UIInfoBubble? _loadedBubble;

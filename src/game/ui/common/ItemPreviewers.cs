@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a model in a preview, given the path of its template. For items, there is <see cref="ItemPreviewer"/>.</summary>
+/// <summary>Shows a model in a preview. For items, use <see cref="ItemPreviewer"/>.</summary>
 public abstract class BaseItemPreviewer : Component
 {
     protected SceneObject? PreviewObject { get; private set; }
@@ -9,7 +9,7 @@ public abstract class BaseItemPreviewer : Component
 
     public abstract void SetCamera(Camera camera);
 
-    /// <param name="needShade">True to show only a dark shape, because the player should not know the item yet.</param>
+    /// <param name="needShade">True to show the item only as a dark shape.</param>
     public void ChangeItem(string previewPath, bool needShade = false)
     {
         OnChangeItem(previewPath);

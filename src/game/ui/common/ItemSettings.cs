@@ -20,7 +20,7 @@ public sealed class ColorMarkData
     [Authored] public Color Color = Color.White;
 }
 
-/// <summary>The background color for each quality of items, and the exact shades of red, green, blue and purple for colored weapons.</summary>
+/// <summary>The background color for each item quality, and the exact shade for each weapon color.</summary>
 public sealed class ItemSettings : DataAsset
 {
     [Authored] public List<GradeData> Datas = [];

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a label for each color that enemies have in a level, or a neutral label if they have no colors.</summary>
+/// <summary>Shows a label for each color that the enemies of a level have.</summary>
 [AuthoredRecord]
 public sealed class ColorLabels
 {

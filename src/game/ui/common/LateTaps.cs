@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Makes a button ignore taps for half a second after it appears. Such taps were probably meant for what was there before.</summary>
+/// <summary>Makes a button ignore taps for half a second after it appears. Such taps are probably accidental.</summary>
 public sealed class LateTaps : Component
 {
     const float Seconds = 0.5f;

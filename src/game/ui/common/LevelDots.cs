@@ -36,7 +36,7 @@ public sealed class FillerItem : Component
     }
 }
 
-/// <summary>A row of dots for the levels of a location. The last child of the container is not a dot: it marks the end of the row.</summary>
+/// <summary>A row with a dot for each level of a location.</summary>
 public sealed class ItemsFiller : Component
 {
     /// <summary>Seconds between two click sounds while the progress changes.</summary>
@@ -61,7 +61,7 @@ public sealed class ItemsFiller : Component
         }
     }
 
-    /// <summary>Marks another level as the current one. Plays a click sound for each dot from the first to the current one.</summary>
+    /// <summary>Marks another level as the current one, with click sounds.</summary>
     public void ChangeCurrentLevel(int current)
     {
         var steps = new Sequence().OwnedBy(this);
@@ -83,7 +83,7 @@ public sealed class ItemsFiller : Component
     FillerItem CreateItem()
     {
         var item = Assets.Create(_itemTemplate, _itemsContainer);
-        item.Transform.SiblingIndex = _itemsContainer.ChildCount - 2;
+        item.Transform.SiblingIndex = _itemsContainer.ChildCount - 2;        // before the last child, which marks the end of the row
         return item;
     }
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Finds a text even if the first part of its name is missing, such as "Weapons/" in "Weapons/Pistol".</summary>
+/// <summary>Finds a text even without the first part of its name: "Pistol" finds "Weapons/Pistol".</summary>
 public static class LocalizationHelper
 {
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)

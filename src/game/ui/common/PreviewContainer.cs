@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A small scene with its own camera that shows one object. The object turns by itself, or follows the player's finger.</summary>
+/// <summary>A small scene with its own camera that shows one object.</summary>
 public sealed class PreviewContainer : Component
 {
     const string Pivot = "MarketPivot";
@@ -54,7 +54,7 @@ public sealed class PreviewContainer : Component
         _isDrag = true;
     }
 
-    /// <summary>Turns the object back to where it was before the drag. Then it goes on turning by itself.</summary>
+    /// <summary>Turns the object back to where it was before the drag.</summary>
     public void StopDrag()
     {
         if (!_isDrag)
@@ -64,7 +64,7 @@ public sealed class PreviewContainer : Component
         Turn(Tweens.Float(0, 1, 1, part => _previewer.Transform.LocalRotation = Quaternion.Slerp(from, _startRot, part)).Eased(Ease.InOutCubic));
     }
 
-    /// <summary>Shows the object from the front for a moment, before it turns by itself.</summary>
+    /// <summary>Shows the object from the front.</summary>
     public void ResetRotation()
     {
         _isDrag = false;
@@ -109,7 +109,7 @@ public sealed class ItemPreviewer : Component
 
     SceneObject? _previewObject;
 
-    /// <param name="needShade">True to show only a dark shape, because the player should not know the item yet.</param>
+    /// <param name="needShade">True to show the item only as a dark shape.</param>
     public void ChangeItem(Item item, bool needShade = false)
     {
         if (item.Equipment is not { } proto)

@@ -20,7 +20,7 @@ public enum Corner
     BOTTOM_RIGHT = 3,
 }
 
-/// <summary>Tests which corners of a rectangle are on the screen. The parameter "camera" is used only for a canvas that stands in the 3D world.</summary>
+/// <summary>Tests which corners of a rectangle are on the screen.</summary>
 public static class RendererExtensions
 {
     static readonly Corner[] Corners = [Corner.BOTTOM_LEFT, Corner.TOP_LEFT, Corner.TOP_RIGHT, Corner.BOTTOM_RIGHT];

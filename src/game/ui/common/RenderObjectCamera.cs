@@ -14,7 +14,7 @@ public sealed class RenderObjectCamera : Component
     const int PictureSize = 256;
     const float SecondsOfTurn = 0.4f, Punch = 0.5f;
 
-    /// <summary>Metres between two models. They are far apart because each camera should see only one model.</summary>
+    /// <summary>Metres between two models, so that each camera sees only one.</summary>
     const float ModelDistance = 50;
 
     /// <summary>Index of the only layer that the camera draws. Not a mask, in spite of the name.</summary>
@@ -50,7 +50,7 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Saves the present rotation. <see cref="RotateView"/> starts from it and returns to it.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Turns the model around once and lets it grow for a moment, for example when the player gets coins.</summary>
+    /// <summary>Turns the model around once, and makes it larger for a moment.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);

@@ -8,7 +8,7 @@ public enum EnumPlayButtonAction
     ON_DOWN,
 }
 
-/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready. Hidden if there is no advertising service.</summary>
+/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready.</summary>
 public class RewardButton : Component
 {
     [Authored] EnumPlayButtonAction _buttonAction;
@@ -30,7 +30,7 @@ public class RewardButton : Component
 
     public Sprite? ReadySprite => _readySprite ??= Assets.Load<Sprite>("UI/Icons/ads");
 
-    /// <summary>Sets the place in the game that offers the video, such as "daily_reward". The advertising service gets this name.</summary>
+    /// <summary>Sets the name of the place in the game that offers the video, such as "daily_reward".</summary>
     public void SetPlacement(string placement) => _placement = placement;
 
     /// <summary>Sets what is called after the video. The argument is true if the player has earned the reward.</summary>
@@ -66,7 +66,7 @@ public class RewardButton : Component
 
     protected override void OnDisabled() => _isRunning = false;
 
-    /// <summary>Shows the video. If the player closes it early, he gets nothing, but can start it again.</summary>
+    /// <summary>Shows the video. If the player closes it early, he can start it again.</summary>
     void ShowVideo() => Ads.ShowReward(_placement, () => Finish(true), _ => Finish(false));
 
     void Finish(bool isEarned)

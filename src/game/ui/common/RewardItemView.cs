@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the icon of an item, with its amount or its power. The background has the color of the item's quality.</summary>
+/// <summary>Shows the icon of an item, with its amount or its power.</summary>
 public sealed class RewardItemView : Component
 {
     [Authored] ItemSettings _settings = null!;
@@ -8,7 +8,7 @@ public sealed class RewardItemView : Component
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
 
-    /// <summary>An additional icon, shown only for parts (the currency for upgrades).</summary>
+    /// <summary>An additional icon, shown only for upgrade tokens (a currency).</summary>
     [Authored] SceneObject? _subIcon;
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;

@@ -1,23 +1,23 @@
 namespace Korvel.Vosk;
 
-/// <summary>Offers a video that multiplies a reward. An arrow swings over the factors, and a tap chooses the factor under the arrow.</summary>
+/// <summary>Offers a video that multiplies a reward. The factor depends on the moment when the player taps.</summary>
 public sealed class RewardMiniGameButton : RewardButton
 {
     [Authored] HitGame _miniGame = null!;
 
     int _shownPower = 1;
 
-    /// <summary>True if the player touched the button, but lifted his finger outside it. The arrow has stopped at the touch, and has to move again.</summary>
+    /// <summary>True if the arrow has to move again, because the player lifted his finger outside the button.</summary>
     bool _isReleased;
 
     public HitGame MiniGame => _miniGame;
 
-    /// <summary>The factor for the reward. It is at least 1, even if the arrow stands between two sectors.</summary>
+    /// <summary>The factor for the reward, at least 1.</summary>
     public int Power => Math.Max(_miniGame.Power, 1);
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <summary>Sets the function that calculates the reward from the factor under the arrow. The button shows this reward.</summary>
+    /// <summary>Sets the function that calculates the reward from the factor under the arrow.</summary>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;
@@ -28,7 +28,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void Init()
     {
-        // Stops the arrow as soon as a finger touches the button. The tap is reported too late, when the finger is lifted.
+        // The arrow has to stop when the finger touches the button. Clicked is raised later, when the finger is lifted.
         bool wasPlaying = false;
         var finger = _button.Object.AddComponent<PointerListener>();
         finger.Pressed += _ =>
@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isReleased = false;
-            Stop();                         // a key can press the button, too, and then no finger has stopped the arrow
+            Stop();                         // needed if a key has pressed the button
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

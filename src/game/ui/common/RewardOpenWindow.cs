@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows what the player has just received, one item for each tap and then all together.</summary>
+/// <summary>Shows the items that the player has just received, one by one.</summary>
 public sealed class RewardOpenWindow : ParameterlessWindow, INews
 {
     [Authored] Button? _closeButton, _nextButton;
@@ -71,7 +71,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
             Next();
     }
 
-    /// <summary>Updates the currency counters only after the window is closed, because the player should see them count up.</summary>
+    /// <summary>Updates the currency counters after the window is closed, so that the player sees them count up.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 
     void ShowNextItem()

@@ -1,4 +1,4 @@
-// Parts of reward windows: a button to watch a video for a larger reward, and a button to skip the video. The skip button appears a few seconds later.
+// Parts of reward windows: a button to watch a video for a larger reward, and a button to skip the video.
 namespace Korvel.Vosk.Core;
 
 public enum EnumRewardResult

@@ -17,7 +17,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
 
     public event Action<SwipeDirection> OnSwipe = static _ => { };
 
-    /// <summary>Whether swipes in this direction are reported. Other swipes go to a parent element, such as a list that scrolls.</summary>
+    /// <summary>Whether swipes in this direction are reported. Other swipes go to the parent element.</summary>
     public Func<SwipeDirection, bool> Wants { get; set; } = static _ => true;
 
     public float VerticalMove => MathF.Abs(_fingerDown.Y - _fingerUp.Y);
@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>Saves where the swipe began. If it began on a button, this is called late: the finger has already moved by <see cref="_wayBefore"/>.</summary>
+    /// <summary>Saves where the swipe began. The finger may already have moved by <see cref="_wayBefore"/>.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

@@ -13,7 +13,7 @@ public static class TweeningExtensions
 
     public static Tween DoAlpha(this Image image, float endValue, float duration) => Tweens.Fade(image, endValue, duration);
 
-    /// <summary>Moves an object to a point beside a target, even if the target moves, too.</summary>
+    /// <summary>Moves an object to a point beside a target. The target may move, too.</summary>
     public static Tween DOMoveInTargetLocalSpace(this Transform transform, Transform target, Vector3 endOffset, float duration) =>
         Tweens.Vector(() => transform.Position - target.Position, offset => transform.Position = target.Position + offset, endOffset, duration).OwnedBy(transform);
 }

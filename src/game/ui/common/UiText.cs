@@ -29,6 +29,6 @@ public static class UiText
     /// <summary>Colors a text. "color" is a name from content/colors.txt, such as "quiet".</summary>
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>Formats a value with its name before it, such as "Damage  120". The name is less bright than the value.</summary>
+    /// <summary>Formats a value with its name before it, such as "Damage  120".</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

@@ -28,7 +28,7 @@ public sealed class VoskUIScrollToSelection : Component
         ANY = LEFT | RIGHT | MIDDLE,
     }
 
-    /// <summary>Pixels per inch, assumed for every screen. The speed of scrolling depends on the screen's size in inches.</summary>
+    /// <summary>Pixels per inch, assumed for every screen.</summary>
     const float DotsPerInch = 96;
 
     const float Near = 1e-5f;

@@ -1,4 +1,4 @@
-// Runs automatic tests one after another, and records their results. Each test is a script function. The list of tests is saved.
+// Runs automatic tests one after another. Each test is a script function.
 using System.Globalization;
 using System.Text.Json;
 using quill;
@@ -9,7 +9,7 @@ public sealed class TestInfo
 {
     public ConfBotTest Config = new();
 
-    /// <summary>Each argument is a string, an int, a float or a bool. Arguments that are missing at the end of the list have default values.</summary>
+    /// <summary>Strings, ints, floats or bools. Missing arguments have default values.</summary>
     public List<object?> Args = [];
     public EnumResult Result;
     public bool IsActive = true;
@@ -25,7 +25,7 @@ public sealed class TestInfo
         IsActive = isActive;
     }
 
-    /// <summary>Sets an argument of the test. Returns false if the text is not a valid value, or if the argument has this value already.</summary>
+    /// <summary>Sets an argument of the test. Returns false if nothing has changed.</summary>
     public bool SetArg(int index, string text)
     {
         if (Parse(Config.args[index].type, text) is not { } value)
@@ -106,7 +106,7 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
-    /// <summary>Loads the bot's settings and the saved list of tests, unless they are loaded already.</summary>
+    /// <summary>Loads the bot's settings and the saved list of tests.</summary>
     public void Prepare()
     {
         if (!IsInitiated)

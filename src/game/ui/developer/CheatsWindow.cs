@@ -1,5 +1,5 @@
-// The developer menu, in front of all other windows: free items, a choice of levels, the bot and the remote settings. A small button opens it.
-// A line at the bottom of the screen shows each new error for some seconds, even while the menu is closed.
+// The developer menu, with free items, a choice of levels, automatic tests and the remote settings.
+// Also shows new errors at the bottom of the screen, even while the menu is closed.
 using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
@@ -36,7 +36,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => -100;
 
-    /// <summary>Whether windows are visible. Hidden windows still react to taps, because one of them has the button that shows them again.</summary>
+    /// <summary>Whether windows are visible. Hidden windows still react to taps, so that a button can show them again.</summary>
     public bool WindowEnable
     {
         get => _windowEnable;
@@ -107,7 +107,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Shortens an error message to one line, such as "enemy.quill:57  The entity is gone" for an error in a script.</summary>
+    /// <summary>Shortens an error message to one line, such as "enemy.quill:57  The entity is gone".</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));

@@ -1,5 +1,5 @@
-// The remote settings in the developer menu. The type of a value is unknown, so four fields show it: as a bool, a string, a double and a long.
-// Edited values are saved in the preferences, but have no effect yet: the game does not read them.
+// The remote settings in the developer menu. Each value is shown in four ways: as a bool, a string, a double and a long.
+// Edited values are saved, but the game does not use them.
 using System.Globalization;
 using System.Text.Json;
 using Korvel.Vosk.Remote;
@@ -76,7 +76,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Lets the developer edit a copy of a remote setting. The copy is saved as soon as the setting is shown, even without changes.</summary>
+/// <summary>Lets the developer edit a copy of a remote setting.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the player aim while he holds a finger down. The weapon fires on release, unless the finger is on the close button.</summary>
+/// <summary>Lets the player aim while he holds a finger down. The weapon fires on release.</summary>
 [ScriptType]
 public sealed class AimWindow : ParameterlessWindow
 {
@@ -39,7 +39,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetVisibleAutoMoveLeft(bool state) => _autoMoveLeft.SetActive(state);
 
-    /// <summary>Shows the lessons for the number of levels that the player has completed, and hides the other lessons.</summary>
+    /// <summary>Shows the lessons that fit the number of completed levels, and hides all others.</summary>
     public void ShowTutors()
     {
         int completed = Save.Progress.GetCompletedLevels();
@@ -80,7 +80,7 @@ public sealed class AimWindow : ParameterlessWindow
     }
 }
 
-/// <summary>A lesson for players whose number of completed levels is between MinLevel and MaxLevel. A MaxLevel of -1 means no upper limit.</summary>
+/// <summary>A lesson for players who have completed between MinLevel and MaxLevel levels. A MaxLevel of -1 means no upper limit.</summary>
 [AuthoredRecord]
 public sealed class TutorialView
 {

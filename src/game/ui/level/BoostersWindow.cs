@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>The player's buttons for abilities and boosters in a fight. Abilities use up charge. Scripts decide what a tap does.</summary>
+/// <summary>The player's buttons for abilities and boosters in a fight. Scripts react to the taps.</summary>
 [ScriptType]
 public sealed class BoostersWindow : ParameterlessWindow
 {
@@ -16,7 +16,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
-    /// <summary>The buttons of boosters. The buttons of abilities are at the opposite edge of the screen.</summary>
+    /// <summary>The buttons of boosters, but not those of abilities.</summary>
     [Authored] CanvasGroup _supplies = null!;
 
     const float AimingAlpha = 0.12f;
@@ -42,7 +42,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>Returns how far an area has to move, up or to the left, so that it does not cover the buttons. Zero if it covers no button.</summary>
+    /// <summary>Returns how far an area has to move so that it does not cover the buttons.</summary>
     /// <param name="area">The area in canvas units.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)
@@ -123,7 +123,7 @@ public sealed class BoosterView : Component
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Shows how much charge the ability costs, and hides the number of uses that are left.</summary>
+    /// <summary>Shows how much charge the ability costs.</summary>
     public void SetCost(int cost)
     {
         _cost = cost;
@@ -191,7 +191,7 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Covers a part of a button to show how long the player has to wait before he can use it again.</summary>
+/// <summary>Shows on a button how long the player has to wait before he can use it again.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

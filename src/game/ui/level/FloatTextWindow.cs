@@ -7,7 +7,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>True if the newest damage number moves to the left while it rises. The next one rises straight up, so that they do not overlap.</summary>
+    /// <summary>True if the newest damage number moves to the left. The next one rises straight up.</summary>
     bool _isAside;
 
     FloatTextUIItem? _lastNumber;
@@ -145,7 +145,7 @@ public sealed class FloatTextUIItem : Component
             _text.Shade = "ffffff";
     }
 
-    /// <param name="aside">Canvas units by which the text moves to the right. Negative values move it to the left.</param>
+    /// <param name="aside">Canvas units by which the text moves to the right.</param>
     public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
         _end = new(aside, height);
@@ -165,7 +165,7 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
-    /// <summary>Keeps the text at its point in the world when the camera turns, even if that point leaves the screen.</summary>
+    /// <summary>Keeps the text at its point in the world when the camera turns.</summary>
     protected override void OnLateUpdate()
     {
         if (CameraManager.Main.WorldToViewport(_worldPosition).Z > 0)
@@ -179,7 +179,7 @@ public sealed class FloatTextUIItem : Component
             GiveWay();
     }
 
-    /// <summary>Moves the text to a free place if it overlaps other texts. A text that belongs to a damage number stays above the number.</summary>
+    /// <summary>Moves the text to a free place if it overlaps other texts.</summary>
     void GiveWay()
     {
         if (_below is { Object.ActiveInScene: true } number && number._word == this)
@@ -221,7 +221,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <param name="height">Not used: the target that was passed to <see cref="SetPosition"/> decides how far the text rises.</param>
+    /// <param name="height">Not used: the text rises to the target from <see cref="SetPosition"/>.</param>
     public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
     {
         _text.Rect.LocalScale = new(0, 1, 1);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the goal of a level in large letters, with the tasks that earn stars. In the fight, the goal shrinks to one short line.</summary>
+/// <summary>Shows the goal of a level in large letters. In the fight, the goal shrinks to one short line.</summary>
 [ScriptType]
 public sealed class GoalsWindow : ParameterlessWindow
 {
@@ -67,7 +67,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         ShowStars();
     }
 
-    /// <summary>Shrinks the goal to a short line. The tasks that earn stars stay a moment longer, so that the player can read them.</summary>
+    /// <summary>Shrinks the goal to a short line. The tasks that earn stars disappear a moment later.</summary>
     public void ShowSmall()
     {
         _smallView.Object.SetActive(true);
@@ -86,7 +86,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             .Call(() => _stars.Object.SetActive(false));
     }
 
-    /// <summary>Shows the current stage, counted from 1. A banner announces every stage except the first.</summary>
+    /// <summary>Shows the current stage, counted from 1.</summary>
     public void SetStage(int stage, int count)
     {
         _stageView.SetActive(count > 1);
@@ -114,7 +114,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
-    /// <param name="part">0 to show the large goal, 1 to show the small goal. With values between them, one fades into the other.</param>
+    /// <param name="part">0 shows the large goal, and 1 shows the small one.</param>
     void ShowTransition(float part)
     {
         var corner = new Vector2(_smallView.Width * (1 - ShrunkScale) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
@@ -210,12 +210,12 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Announces a new stage of the level with a text that crosses the screen. Waits until a head shot banner in the same place has closed.</summary>
+/// <summary>Announces a new stage of the level. Waits until no head shot banner is open.</summary>
 public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>Seconds before this banner appears. If a head shot banner opens during this time, it is shown first.</summary>
+    /// <summary>Seconds before this banner appears, because a head shot banner may come first.</summary>
     const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Contains the icons and health bars over units that help the player. Can hide or show all of them at once.</summary>
+/// <summary>Contains the icons and health bars over units that help the player.</summary>
 public sealed class HeroViewWindow : ParameterlessWindow
 {
     [AuthoredRecord]
@@ -34,7 +34,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
 
     public void ShowAll() => SetAllVisible(true);
 
-    /// <summary>Whether the health bars are switched on. Can be true while there are none.</summary>
+    /// <summary>Whether the icons and health bars are switched on.</summary>
     public bool IsAllVisible() => _isVisible;
 
     void SetAllVisible(bool isVisible)
@@ -91,7 +91,7 @@ public sealed class ResourceBar : Component
             .Delayed(_backBarDelay).OwnedBy(this);
     }
 
-    /// <summary>Shows the unit's health, from 0 to 1. Ignores tiny changes, because each change restarts the animation of the lost health.</summary>
+    /// <summary>Shows the unit's health, from 0 to 1. Ignores tiny changes, because each change restarts an animation.</summary>
     public void Follow(float part)
     {
         part = Math.Clamp(part, 0, 1);

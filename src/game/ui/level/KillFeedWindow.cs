@@ -8,7 +8,7 @@ public sealed class KillFeedWindow : ParameterlessWindow
     public override int ZOrder => -3;
 }
 
-/// <summary>A list of messages that disappear after a while. If there are too many, the oldest disappears at once.</summary>
+/// <summary>A list of messages that disappear after a while.</summary>
 public sealed class KillFeedBlock : Component
 {
     const float Stay = 2;
@@ -78,7 +78,7 @@ public class KillFeedView : Component
     protected override void OnEnabled() => (IsClosing, _group.Alpha) = (false, 1);
 }
 
-/// <summary>A message with an amount of coins that counts up. If the amount is 0, it shows only the text.</summary>
+/// <summary>A message with an amount of coins that counts up.</summary>
 public sealed class KillFeedBonusView : KillFeedView
 {
     const float Seconds = 1;

@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The pause button of a level, and the panel that it opens. Scripts react to what the player chooses there.</summary>
+/// <summary>The pause button of a level, and the panel that it opens.</summary>
 [ScriptType]
 public sealed class LevelPauseWindow : ParameterlessWindow
 {
@@ -57,7 +57,7 @@ public sealed class LevelPausePanel : Component
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
 
-    /// <summary>Shows the current level of the campaign. Hidden in fights outside of the campaign.</summary>
+    /// <summary>Shows the current level. Hidden in fights outside of the campaign.</summary>
     [Authored] LevelInfoView _level = null!;
 
     /// <summary>Raised when the player leaves the fight. The argument is the page of the menu that he wants to see.</summary>

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen while a level loads. The progress bar depends only on the time, because the real progress is unknown.</summary>
+/// <summary>Covers the screen while a level loads. The progress bar depends only on the time, not on the real progress.</summary>
 [ScriptType]
 public sealed class LoadLevelWindow : ParameterlessWindow
 {
@@ -9,7 +9,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    /// <summary>Sunlight over the image. Hidden for operations, because none of them takes place on a sunny day.</summary>
+    /// <summary>Sunlight over the image. Hidden for operations (fights outside of the campaign).</summary>
     [Authored] SceneObject _sun = null!;
 
     ConfSpecialOperation? _operation;
@@ -20,7 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the last level that was started. If no level was started in this session, the location that the player has reached.</summary>
+    /// <summary>The location of the last level that was started, or the player's current location.</summary>
     static ConfLocation PlaceOfLevel
     {
         get
@@ -67,7 +67,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>Shows the image of a scene. If the game still has to draw the image, the image fades in later.</summary>
+    /// <summary>Shows the image of a scene. If the image is not drawn yet, it fades in later.</summary>
     void ShowPicture(string scene)
     {
         _picture.Source = null;

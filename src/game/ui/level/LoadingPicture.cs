@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>The image on the screen while the game starts. It fills its parent element, whatever shape the screen has.</summary>
+/// <summary>The image on the screen while the game starts.</summary>
 public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    /// <summary>The image of the first location. Loaded from a file, because it is needed before the game can draw the location.</summary>
+    /// <summary>The image of the first location. It comes from a file, because the game cannot draw it early enough.</summary>
     public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
     RawImage _image = null!;

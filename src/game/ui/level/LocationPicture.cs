@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Draws the image of a location or an operation for its loading screen.</summary>
 public sealed class LocationPicture : Component
 {
-    /// <summary>Seconds that the game waits after a fight or a loading screen before it draws an image in advance.</summary>
+    /// <summary>Seconds to wait after a fight or a loading screen before the game draws an image.</summary>
     const float QuietSeconds = 1.5f;
 
     [Authored] Place _place = null!;
@@ -24,10 +24,10 @@ public sealed class LocationPicture : Component
 
     public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
-    /// <summary>The image for the loading screen that appeared last, or null if the game has not drawn this image yet.</summary>
+    /// <summary>The image of the latest loading screen, or null if it is not drawn yet.</summary>
     public static RenderTexture? OfLatestLoading => Of(Host.Current.Store<Album>().Awaited);
 
-    /// <summary>Returns the image of a scene, or null if the game has not drawn this image yet.</summary>
+    /// <summary>Returns the image of a scene, or null if it is not drawn yet.</summary>
     public static RenderTexture? Of(string scene) => IsFirst(scene) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(scene);
 
     public static void Prepare(ConfLocation location) => Prepare(SceneOf(location));
@@ -79,7 +79,7 @@ public sealed class LocationPicture : Component
 
     static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
 
-    /// <summary>Whether the image has to wait, because the game is starting, a fight is running, or a loading screen needs another image.</summary>
+    /// <summary>Whether the game is too busy to draw the image.</summary>
     static bool HasToWait(string path)
     {
         if (G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
@@ -90,7 +90,7 @@ public sealed class LocationPicture : Component
 
     IEnumerator Take(string path)
     {
-        // Draws the image at once if a loading screen needs it. Otherwise waits for a quiet moment, so that the game does not stutter.
+        // Waits for a quiet moment, so that the game does not stutter.
         float left = QuietSeconds;
         while (left > 0 && !IsAwaited(path))
         {

@@ -98,7 +98,7 @@ public sealed class PlayerAmmoView : Component
         _currentWeapon = null;
     }
 
-    /// <summary>Makes the reload bar larger for a moment when the player tries to shoot, to show him why he has to wait.</summary>
+    /// <summary>Makes the reload bar larger for a moment when the player tries to shoot.</summary>
     protected override void OnUpdate()
     {
         if (!_reloadContainer.ActiveSelf || !Pointer.Current.WentDown)

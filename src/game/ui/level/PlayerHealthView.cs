@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Shows the player's health. The edge of the screen is red while health is low, and flashes when the player is hit.</summary>
+/// <summary>Shows the player's health, and colors the edge of the screen red while it is low.</summary>
 public sealed class PlayerHealthView : BaseStatBar
 {
     const float Near = 0.01f, HitSize = 1.15f, HitSeconds = 0.15f;
