@@ -1,4 +1,4 @@
-// The three entity worlds: GAME, MENU and LEVEL. A world can have systems for every frame, for every physics step, and for the end of a frame.
+// The three entity worlds: GAME, MENU and LEVEL. Each has its own entities and systems.
 namespace Korvel.Vosk;
 
 /// <summary>Creates the systems of a world, and sets their fields marked [Injected].</summary>
@@ -52,7 +52,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If one of its own systems calls this, the current Update, FixedUpdate or LateUpdate is completed first.</summary>
+    /// <summary>Destroys the world. If its systems are running, it is destroyed after the last of them.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -85,7 +85,7 @@ public sealed class EcsWorldWithSystems
 
 public sealed class EcsUniverse
 {
-    /// <summary>The worlds in the order in which they run. If a world is destroyed while it runs, the next one does not run in that frame.</summary>
+    /// <summary>The worlds in the order in which they run.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 
@@ -97,7 +97,7 @@ public sealed class EcsUniverse
         return world.World;
     }
 
-    /// <summary>Adds a world. There can be only one of each type, apart from worlds that are being destroyed.</summary>
+    /// <summary>Adds a world. There can be only one of each type.</summary>
     public void Add(EnumWorld type, EcsWorldWithSystems world)
     {
         if (IsInDestroying(type))
@@ -123,7 +123,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>Destroys a world. If a script of that world calls this, the world's current Update, FixedUpdate or LateUpdate is completed first.</summary>
+    /// <summary>Destroys a world. If its systems are running, it is destroyed after the last of them.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);
@@ -148,7 +148,7 @@ public sealed class EcsUniverse
             }
             finally
             {
-                Forget(world);
+                Forget(world);        // if this removes the world, the loop skips the next one
             }
         }
     }

@@ -1,4 +1,4 @@
-// The systems of each world, in the order in which they run. Scripts rely on this order. Systems that are not listed here are not in use.
+// The systems of each world, in the order in which they run. Scripts rely on this order.
 namespace ecs;
 
 public static class Integration
@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys in this frame. The mark has no effect if it is added after that system has run.</summary>
+/// <summary>Marks an entity that NeedDestroySystem has to destroy. Has no effect if this system has already run in the frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

@@ -22,11 +22,10 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public ReloadButton ReloadButton => _reloadButton;
 
-    /// <summary>Sets the weapons for a new fight. Health and weapons appear only after the player has run to his first cover.</summary>
     public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
     {
         _ammoView.Init(weapons, current);
-        SetPlatesDelay(FirstRunSeconds);
+        SetPlatesDelay(FirstRunSeconds);        // until the player has run to his first cover
     }
 
     public void SetWeaponsButtonsActive(bool value) => _ammoView.SetButtonsActive(value);

@@ -41,7 +41,7 @@ public sealed partial class PointAimWindow
         _ring.Color = color.WithAlpha(color == Color.White ? WhiteRingAlpha : ColoredRingAlpha);
     }
 
-    /// <summary>Shows a mark for a shot that has hit. When hits follow quickly, the mark grows, up to twice its normal size.</summary>
+    /// <summary>Shows a mark for a shot that has hit. When hits follow quickly, the mark grows.</summary>
     public void StartHitMarkerSequence()
     {
         _hitMarkerSequence?.Tween.Kill();

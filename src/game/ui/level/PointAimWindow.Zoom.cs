@@ -12,7 +12,7 @@ public sealed partial class PointAimWindow
     /// <summary>Thickness of the black ring around the scope, in canvas units.</summary>
     const float TubeWall = 110;
 
-    /// <summary>Outer radius of the black ring that covers the corners of the scope's square image, as a share of the scope's width.</summary>
+    /// <summary>Smallest outer radius of the black ring, as a share of the scope's width. The ring has to cover the corners of the image.</summary>
     const float TubePart = 0.7115f;
 
     /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>
@@ -44,7 +44,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    /// <summary>Returns how far an area has to move so that the scope does not cover it. Zero if it is not covered, or if no place is free.</summary>
+    /// <summary>Returns how far an area has to move so that the scope does not cover it. Zero if there is no free place.</summary>
     /// <param name="area">The area in canvas units.</param>
     /// <param name="isFree">Returns whether there is room for the area after this move.</param>
     [NotForScripts]
@@ -69,7 +69,7 @@ public sealed partial class PointAimWindow
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches off the scope's camera, and stops darkening the world around the scope, until the window appears again.</summary>
+    /// <summary>Switches off the scope's camera until the window appears again.</summary>
     void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)

@@ -1,19 +1,19 @@
 namespace Korvel.Vosk;
 
-/// <summary>Lets the player aim by dragging a finger anywhere on the screen. Also tells scripts which point is under the crosshair.</summary>
+/// <summary>Lets the player aim by dragging a finger anywhere on the screen.</summary>
 [ScriptType]
 public sealed partial class PointAimWindow : ParameterlessWindow
 {
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>When the camera moves, the crosshair stays on the point that is this many metres away. Enemies are typically at this distance.</summary>
+    /// <summary>Typical distance to enemies, in metres. When the camera moves, the crosshair stays on the point at this distance.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>When the crosshair appears, it stays at the same point of the screen for this many seconds, even if the camera moves.</summary>
+    /// <summary>Seconds for which a new crosshair stays at the same point of the screen, even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>The crosshair stays at the same point for at least this many frames, even if they take longer than <see cref="GlideSeconds"/>.</summary>
+    /// <summary>Smallest number of frames for which a new crosshair stays at the same point. Matters at low frame rates.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>
@@ -216,7 +216,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     void KeepOnScreen() => (_glidesUntil, _glideFramesLeft) = (Clock.Time + GlideSeconds, GlideFrames);
 
-    /// <summary>Keeps the crosshair on its target when the camera moves, for example because the player leaves his cover.</summary>
+    /// <summary>Keeps the crosshair on its target when the camera moves.</summary>
     void HoldAim()
     {
         if (_heldPoint is not { } point)
@@ -227,7 +227,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _targetPos += move;
     }
 
-    /// <summary>Starts to aim if a finger is down when the window appears, so that the player need not lift it first.</summary>
+    /// <summary>Starts to aim if a finger is already down when the window appears.</summary>
     void TakeHeldFinger()
     {
         _isAwaited &= Pointer.Current.IsDown && !_inAiming;

@@ -20,7 +20,7 @@ public sealed class TakenPlace : Component
         public readonly List<Rect> Taken = [];
     }
 
-    /// <summary>Of two elements in the same place, the one with the higher rank moves. If the ranks are equal, the newer element moves.</summary>
+    /// <summary>Of two elements in the same place, the one with the higher rank moves.</summary>
     [Authored] public int Rank;
 
     /// <summary><see cref="FindWayOut"/> treats moves up and down as longer by these factors, so that it prefers moves to the side.</summary>
@@ -29,7 +29,7 @@ public sealed class TakenPlace : Component
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
     public Vector2 NextMove;
 
-    /// <summary>Height of a text above the element, in canvas units. Other elements keep away from this text, too.</summary>
+    /// <summary>Height of a text above the element, in canvas units.</summary>
     public float HeightAbove;
 
     static Register Places => Host.Current.Store<Register>();

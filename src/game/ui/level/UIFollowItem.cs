@@ -27,7 +27,7 @@ public sealed class UIFollowItem : Component
     {
         const float edge = 20;
         bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
-        // Height of the goals at the top of the screen, in canvas units. During a boss fight, it includes the boss's health bar.
+        // Height of the goals and the boss's health bar at the top of the screen, in canvas units.
         float bars = (Canvas.IsWide, hasBoss) switch
         {
             (true, false) => 180,

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>A weapon's button, with the number of bullets left. The button of the weapon in hand is wider, and also shows the size of the magazine.</summary>
+/// <summary>A weapon's button, with the number of bullets left. The button of the weapon in hand is wider.</summary>
 public sealed class WeaponItemView : Component
 {
     const float Shot = 1.12f, ShotSeconds = 0.08f, FewLeft = 0.25f, Shake = 6, ShakeSeconds = 0.18f, Faint = 0.3f;

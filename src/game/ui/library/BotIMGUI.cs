@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A panel where developers choose and start automatic tests. The method Run draws the buttons, and also finds the one that was tapped.</summary>
+/// <summary>A panel where developers choose and start automatic tests.</summary>
 public sealed class BotIMGUI : Graphic, IPointerTarget
 {
     const float Width = 500, Height = 1000, AboveMiddle = 200, Margin = 14;

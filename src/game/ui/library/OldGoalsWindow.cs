@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows goals about units, such as enemies to defeat. Not in use: levels show their goals in <see cref="GoalsWindow"/>.</summary>
+/// <summary>Not in use: levels show their goals in <see cref="GoalsWindow"/>.</summary>
 public sealed class OldGoalsWindow : ParameterlessWindow
 {
     [Authored] string _goalsConfigAlias = "";

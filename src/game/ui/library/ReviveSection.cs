@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Offers the player a second life if he watches a video. This part of a window disappears after a few seconds.</summary>
+/// <summary>Offers the player a second life for watching a video. Disappears after a few seconds.</summary>
 public sealed class ReviveSection : Component
 {
     const float MAX_TIMER_TIME = 5, Rest = 0.3f, Fade = 0.3f;

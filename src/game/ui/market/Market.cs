@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the item is in the player's inventory. Equipped items are not in the inventory, and count only if they cost nothing.</summary>
+    /// <summary>Whether the item is in the player's inventory. Free items also count while they are equipped.</summary>
     public bool IsOwned
     {
         get
@@ -146,7 +146,7 @@ public static class ConfMarketExtensions
     public static bool CanPurchaseItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
 
-    /// <summary>Whether the player has an item from the market that he has not equipped yet. Items in locked sections do not count.</summary>
+    /// <summary>Whether the player has an item from the market that he has not equipped yet.</summary>
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 

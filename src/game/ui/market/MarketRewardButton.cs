@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>Gives coins for watching a video, as often as the player likes. Hidden until a video is ready.</summary>
+/// <summary>Gives coins for watching a video. Hidden until a video is ready.</summary>
 public sealed class MarketRewardButton : Component
 {
     const string Placement = "market";

@@ -1,4 +1,4 @@
-// Market upgrades improve all weapons of a type. This part of the market page sells them. Upgrades of a single weapon are on the arsenal page.
+// Sells market upgrades, which improve all weapons of a type.
 using quill;
 
 namespace Korvel.Vosk;
@@ -70,7 +70,7 @@ public sealed class MarketUpgradeSectionView : Component
     }
 }
 
-/// <summary>Shows the stats of a weapon, such as its damage, and how much the next market upgrade changes them.</summary>
+/// <summary>Shows the stats of a weapon, and how much the next market upgrade changes them.</summary>
 public sealed class MarketUpgradeStatsSection : Component
 {
     /// <summary>The change of a stat is shown only if it is greater than this.</summary>
@@ -176,7 +176,7 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
-/// <summary>The button that buys the next market upgrade, with its price. It is disabled after the last upgrade.</summary>
+/// <summary>The button that buys the next market upgrade, with its price.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;
@@ -201,7 +201,7 @@ public sealed class MarketUpgradeButtonSection : Component
     public void SetMaxView() => SetPrice([]);
 }
 
-/// <summary>The amount of one currency in a price. The amount is red while the player has too little of the currency.</summary>
+/// <summary>One currency of a price. The amount is red while the player has too little.</summary>
 public sealed class MarketUpgradePriceItem : Component
 {
     [Authored] Image _icon = null!;

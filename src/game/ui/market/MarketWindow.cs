@@ -12,11 +12,11 @@ public sealed class MarketWindow : Component
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] MarketUpgradeSectionView _upgradeSection = null!;
 
-    /// <summary>Vertical position of the item's 3D preview while upgrades are shown below it, in canvas units. Without upgrades, the position is 0.</summary>
+    /// <summary>Vertical position of the item's 3D preview while upgrades are shown below it, in canvas units.</summary>
     [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
-    /// <summary>Buttons that scroll to the first and to the last tab. Each is visible while there are hidden tabs on its side.</summary>
+    /// <summary>Buttons that scroll to the first and to the last tab.</summary>
     [Authored] Button _leftArrow = null!, _rightArrow = null!;
 
     readonly List<MarketTabView> _tabs = [];

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Describes the boss of a location. Opens before and after the fight with him, and from the information button on the map.</summary>
+/// <summary>Describes the boss of a location, before and after the fight with him.</summary>
 [ScriptType]
 public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 {

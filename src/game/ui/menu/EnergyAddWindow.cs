@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the player's energy and the time until he gets more, and offers more for coins or a video.</summary>
+/// <summary>Shows the player's energy, and offers more for coins or a video.</summary>
 [ScriptType]
 public sealed class EnergyAddWindow : ParameterlessWindow
 {

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Makes currency icons burst out of the last touched point and fly to a counter. Ends early if another window opens.</summary>
+/// <summary>Makes currency icons fly from the last touched point to a counter. Ends early if another window opens.</summary>
 public sealed class FlyStockScreen : Component
 {
     const float MAX_X = 400, MAX_Y = 865, Burst = 150, BurstSeconds = 0.2f;

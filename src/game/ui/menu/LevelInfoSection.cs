@@ -23,7 +23,7 @@ public sealed class LevelInfoSection : Component
 
     public Transform transform => Transform;
 
-    /// <summary>Shows the next level. Has to be called again when the player has made progress. Only the energy is updated automatically.</summary>
+    /// <summary>Shows the next level. Has to be called again when the player has made progress.</summary>
     public void Init()
     {
         _profileLevel.Init();

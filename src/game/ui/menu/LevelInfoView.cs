@@ -35,7 +35,7 @@ public sealed class LevelInfoView : Component
     static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
 }
 
-/// <summary>Shows the rewards for a victory over a boss. One of them is a chest: a tap on it shows what it may contain.</summary>
+/// <summary>Shows the rewards for a victory over a boss. A tap on the chest shows what it may contain.</summary>
 public sealed class BossRewardsInfo : Component
 {
     [Authored] RewardsInfo _rewardsInfo = null!;
@@ -44,7 +44,7 @@ public sealed class BossRewardsInfo : Component
 
     ConfLootChest? _lootChest;
 
-    /// <summary>Shows the chest and the other rewards. Removes the chest from <paramref name="rows"/>, so that it is not shown twice.</summary>
+    /// <summary>Shows the chest and the other rewards. Removes the chest from <paramref name="rows"/>.</summary>
     public void SetChest(ConfLootChest chest, List<ConfLootItem> rows)
     {
         _lootChest = chest;

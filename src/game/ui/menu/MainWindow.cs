@@ -73,7 +73,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // parts (the currency for upgrades) are only spent in the menu
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // upgrade tokens are only spent in the menu
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
@@ -91,7 +91,7 @@ public sealed class MainWindow : ParameterlessWindow
         UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(false);
     }
 
-    /// <summary>Checks once per second whether a new season has begun, and which pages are unlocked or have something new.</summary>
+    /// <summary>Checks once per second whether a new season has begun, and which pages are unlocked.</summary>
     protected override void OnUpdate()
     {
         _currentUpdateTime += Clock.DeltaTime;

@@ -98,7 +98,7 @@ public sealed class MainWindowMenuButton : Component
 
     public void SetOnClickAction(Action action) => _clickAction = action;
 
-    /// <summary>Highlights the button while its page is open. The icon jumps when the page opens.</summary>
+    /// <summary>Highlights the button while its page is open.</summary>
     public void SetSelected(bool selected)
     {
         if (selected && !_focusTab.ActiveSelf)

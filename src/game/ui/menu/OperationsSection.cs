@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>The cards of all operations, sorted by the level that unlocks them. Scripts start the chosen operation.</summary>
+/// <summary>The cards of all operations (fights outside of the campaign), sorted by the level that unlocks them.</summary>
 public sealed class OperationsSection : Component
 {
     [Authored] Operation[] _operations = [];
@@ -66,7 +66,7 @@ public sealed class OperationsSection : Component
     }
 }
 
-/// <summary>The card of an operation, with a start button. If the operation is locked, the button names the level that unlocks it.</summary>
+/// <summary>The card of an operation, with a button that starts it.</summary>
 public sealed class OperationView : Component
 {
     const float Faint = 0.35f;

@@ -4,7 +4,7 @@ using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;
 
-/// <summary>Asks the player to rate the game. A player who does not give all stars is also asked what is missing.</summary>
+/// <summary>Asks the player to rate the game. If he does not give all stars, asks him what is missing.</summary>
 [ScriptType]
 public sealed class RateUsWindow : ParameterlessWindow
 {

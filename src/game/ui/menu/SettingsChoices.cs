@@ -1,7 +1,7 @@
 // Settings that the player chooses from a list.
 namespace Korvel.Vosk;
 
-/// <summary>The choice of language. The names of languages are not translated, so that every player can find his own.</summary>
+/// <summary>The choice of language. Each language is listed under its own name, such as "Deutsch".</summary>
 public sealed class ChangeLanguageItem : Component
 {
     [Authored] Label activeItemText = null!;

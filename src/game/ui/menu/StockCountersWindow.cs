@@ -1,4 +1,4 @@
-// The counters for coins, energy and parts (the currency for upgrades). They are in front of the menus, and icons of rewards fly to them.
+// The counters for coins, energy and upgrade tokens (a currency).
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -6,7 +6,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 {
     const int MostIcons = 15;
 
-    [Authored] StockCounter _energyCounter = null!, _soulsCounter = null!, _tokenCounter = null!;
+    [Authored] StockCounter _energyCounter = null!, _soulsCounter = null!, _tokenCounter = null!;        // _soulsCounter shows the coins
 
     public override int ZOrder => -4;
 
@@ -19,7 +19,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public Transform EnergyFlyTarget => _energyCounter.Transform;
 
-    /// <summary>Updates all counters. Visible ones count up to the new number, unless the animation is skipped.</summary>
+    /// <summary>Updates all counters to the amounts in the inventory.</summary>
     public void SyncCounters(bool skip_animation)
     {
         SyncCounter(_soulsCounter, skip_animation);
@@ -55,7 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    /// <summary>Makes icons of a currency fly to the coin counter, even if they are not coins. Then updates all counters without an animation.</summary>
+    /// <summary>Makes icons of a currency fly to a counter. Then updates all counters without an animation.</summary>
     public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()
@@ -84,7 +84,7 @@ public class StockCounter : Component
     [Authored, SheafConfig(typeof(ProtoStock))] string _confAlias = "";
     [Authored] Label _counter = null!;
 
-    /// <summary>True to show the icon, false to show a 3D model that turns when the amount changes.</summary>
+    /// <summary>True to show an icon, false to show a 3D model.</summary>
     [Authored] bool _useIcon = true;
     [Authored] Image? _icon;
     [Authored] RawImage? _rawIcon;
@@ -126,7 +126,7 @@ public class StockCounter : Component
         }
     }
 
-    /// <summary>Counts to a new amount. Does nothing if the counter already shows it, or is already counting to it.</summary>
+    /// <summary>Counts to a new amount. Does nothing if the amount has not changed.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))
@@ -161,7 +161,7 @@ public class StockCounter : Component
     }
 }
 
-/// <summary>Shows the player's energy and its upper limit. The counter updates by itself, because energy comes back with time.</summary>
+/// <summary>Shows the player's energy and its upper limit. Updates by itself, because energy comes back with time.</summary>
 public sealed class EnergyStockCounter : StockCounter
 {
     public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>

@@ -81,7 +81,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         }
     }
 
-    /// <summary>Gives today's reward, which is always an amount of parts (the currency for upgrades). Does nothing if the player has taken it.</summary>
+    /// <summary>Gives today's reward if the player has not taken it yet.</summary>
     void TakeReward()
     {
         if (!_dailyReward.TryGetReward(out var reward))

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows lessons: a text, pointing fingers, and a gesture for aiming. A strict lesson lets the player touch only one element.</summary>
+/// <summary>Shows lessons: a text, pointing fingers, and a gesture for aiming.</summary>
 [ScriptType]
 public sealed class TutorialWindow : ParameterlessWindow
 {
@@ -14,7 +14,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    /// <summary>Lessons that block touches are in front of most windows. Other lessons are behind the windows that the player opens.</summary>
+    /// <summary>Lessons that block touches are in front of most windows, and other lessons are behind them.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]
@@ -54,7 +54,7 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
-    /// <summary>Removes the finger and the dark panels around an element that was destroyed. Otherwise, the panels would block touches forever.</summary>
+    /// <summary>Removes the dark panels around an element that was destroyed. They would block touches forever.</summary>
     protected override void OnUpdate()
     {
         foreach (var target in _targetFingers.Keys)
@@ -67,7 +67,7 @@ public sealed class TutorialWindow : ParameterlessWindow
             UpdateTarget(target);       // elements move when the size of the game's window changes
     }
 
-    /// <summary>Moves the lesson's text away from other texts. Hides it while a head shot is announced in the same place.</summary>
+    /// <summary>Moves the lesson's text away from other texts. Hides it while a head shot banner is open.</summary>
     protected override void OnLateUpdate()
     {
         bool isHidden = UI.IsShowed<HeadShotWindow>();

@@ -117,10 +117,10 @@ public sealed class LevelStockRewardsSection : Component
 /// <summary>A row of arrows that move from left to right, over the button that triples the coins.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity of an arrow at each position in the row. Position 0 is the left end, and position 1 is the right end.</summary>
+    /// <summary>Opacity of an arrow at each position in the row, from 0 (left) to 1 (right).</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow over time. Position and time go from 0 to 1 while the arrow crosses the row.</summary>
+    /// <summary>Position of an arrow over time. Both go from 0 to 1.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
     /// <summary>Despite its name, a speed: how many times an arrow crosses the row in a second.</summary>

@@ -42,7 +42,7 @@ public sealed class LoseWindow : ParameterlessWindow
 
     public void SetPlace(string place) => _place.Text = place;
 
-    /// <summary>Shows which enemy has defeated the player, and how to beat this enemy. If there is no enemy, the general hint stays.</summary>
+    /// <summary>Shows which enemy has defeated the player, and how to beat this enemy. Null changes nothing.</summary>
     public void SetKiller(ProtoUnit? killer)
     {
         if (killer == null)
@@ -52,7 +52,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
-    /// <summary>Shows a cause of the defeat that is not an enemy, such as a fire. For an empty argument, the icon or text stays as it is.</summary>
+    /// <summary>Replaces the icon, the name and the hint from <see cref="SetKiller"/>. An empty argument changes nothing.</summary>
     [NotForScripts]
     public void Explain(string icon, string who, string hint)
     {

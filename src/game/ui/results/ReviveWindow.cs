@@ -19,7 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Sets whether the player gets the second life without watching a video. If no video is available, it is always free.</summary>
+    /// <summary>Sets whether the player gets the second life without watching a video.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets the items that the player loses if he does not take the second life.</summary>
@@ -82,6 +82,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>Whether the player is about to accept or refuse the second life: a finger is on a button, or the game is frozen for a video.</summary>
+    /// <summary>Whether the player is about to answer: a finger is on a button, or the game is frozen for a video.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

@@ -1,4 +1,4 @@
-// How the victory window appears: first the tasks and their stars, then the offer to multiply the coins by watching a video, then the chest.
+// Shows the parts of the victory window one after another: the tasks, the offer of a video, and the chest.
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
@@ -11,7 +11,7 @@ public sealed partial class WinWindow
     /// <summary>Seconds before a full chest opens, so that the player first sees the coins fly to their counter.</summary>
     const float CoinsFlySeconds = 2;
 
-    /// <summary>Factor for the pitch of the star sound. Each star sounds a major third higher than the one before.</summary>
+    /// <summary>Factor by which the pitch of the star sound rises with each star.</summary>
     const float StarPitch = 1.26f;
     const float ShakeSize = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
 
@@ -72,7 +72,7 @@ public sealed partial class WinWindow
         });
     }
 
-    /// <summary>Shows the progress and the reward of a task while they count up. A task with a target of 1 shows no progress.</summary>
+    /// <summary>Shows the progress and the reward of a task while they count up.</summary>
     /// <param name="part">How far the numbers have counted up, from 0 to 1.</param>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
@@ -131,7 +131,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Opens the chest if it is full, but not before all stars have appeared, because the open chest covers them.</summary>
+    /// <summary>Opens the chest if it is full. Waits for the stars, because the open chest covers them.</summary>
     void OpenChest()
     {
         if (!_areStarsCounted || !_isChestFilled)

@@ -1,5 +1,4 @@
-// Appears after a victory: shows the tasks, the stars and the rewards of the level, and where the player can go next. The rewards have
-// already been paid when the window appears.
+// Appears after a victory, with the stars and the rewards of the level. The player already owns the rewards.
 using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
@@ -11,7 +10,6 @@ public sealed partial class WinWindow : ParameterlessWindow
     /// <summary>Seconds that this window has to be on top before its exit buttons appear.</summary>
     const float UncoveredSeconds = 0.4f;
 
-    /// <summary>Music that starts together with the fanfare, and plays until the window is hidden.</summary>
     const string Music = "bgm_win";
 
     [Authored] Localize _locationInfo = null!;

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Korvel.Vosk;
 
-/// <summary>The season page, with the player's progress, his quests and the rewards. <see cref="Season"/> fills it.</summary>
+/// <summary>The season page, with the player's progress, his quests and the rewards.</summary>
 public sealed class BattlePassSection : Component
 {
     const float Moving = 0.5f, Jumping = 0.2f, Jump = 1.1f;
@@ -161,7 +161,7 @@ public sealed class BattlePassSection : Component
     }
 }
 
-/// <summary>Shows the time until a season ends or begins, such as "1D 2H" or "4M 9S". The text is updated once per second.</summary>
+/// <summary>Shows the time until a season ends or begins, such as "1D 2H" or "4M 9S".</summary>
 public sealed class BattlePassTimerView : Component
 {
     [Authored] Label _timerText = null!;

@@ -52,7 +52,7 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Makes icons fly to the coin counter if the collected reward is a currency.</summary>
+    /// <summary>Makes icons fly to a counter if the reward is a currency.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)

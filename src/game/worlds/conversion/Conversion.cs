@@ -1,5 +1,5 @@
-// Turns the objects of a level's scene into entities. First, a component such as ConvertToEntity creates an entity for its object. Then each
-// EntityAuthoringComponent on the same object copies its data into the entity.
+// Turns the objects of a level's scene into entities. ConvertToEntity creates an entity for its object.
+// Then each EntityAuthoringComponent on the same object copies its data into the entity.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.EntityConversion

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows how many stars the player has in a location, and the reward that he can take when he has enough of them.</summary>
+/// <summary>Shows how many stars the player has in a location, and the reward for them.</summary>
 public sealed class LocationQuestView : Component
 {
     [Authored] Image? _icon;

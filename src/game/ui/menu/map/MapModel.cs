@@ -1,4 +1,4 @@
-// The map shows a location as a 3D model from content/places. This class adds plates for the levels, dots between them, the player's figure and a truck.
+// The 3D model of a location on the map, with a plate for each level and dots between the plates.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -37,7 +37,7 @@ public sealed class MapModel : Component
 
     public Transform PlaceOf(int level) => _levels[level].Place;
 
-    /// <summary>Shows this many levels and the road between them. Hides all other levels.</summary>
+    /// <summary>Shows this many levels and the road between them.</summary>
     public void SetLevelCount(int count)
     {
         for (int i = 0; i < _levels.Count; i++)
@@ -79,11 +79,11 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
-    /// <summary>Whether the map can change to this location's model now. If not, the model starts to load, and a later call returns true.</summary>
+    /// <summary>Whether the map can change to this location's model now. If not, starts to load the model.</summary>
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the player does not see the old model now, so it need not stay until the new one is loaded
+            return true;                            // the player does not see the map now, so its new model may be loaded later
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
@@ -155,7 +155,7 @@ public sealed class MapModel : Component
             TakeNext();
     }
 
-    /// <summary>Fades in the new model from a dark screen. Buttons and texts stay bright.</summary>
+    /// <summary>Fades in the new model from a dark screen.</summary>
     void FadeIn()
     {
         var night = new SceneObject("Night");

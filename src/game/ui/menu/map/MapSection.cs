@@ -14,7 +14,7 @@ public sealed class MapSection : Component
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
-    /// <summary>The map to show as soon as its 3D model is ready. Until then, the previous map stays.</summary>
+    /// <summary>The map to show as soon as its 3D model is ready, or null.</summary>
     MapView? _awaited;
 
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;

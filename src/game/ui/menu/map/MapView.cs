@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // an update of the game has inserted this level before the player's next level, so he can already play it
+                marker.Reach();             // a level that an update of the game has added before the player's next level
             }
         }
         _tutorText.OrNull()?.SetActive(false);
@@ -72,7 +72,6 @@ public sealed class MapView : Component
 
     public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
 
-    /// <summary>Creates a marker for each level. The larger marker for the next level stays in front of the others.</summary>
     void AddMarkers(int count)
     {
         while (_levels.Count < count)
@@ -81,11 +80,11 @@ public sealed class MapView : Component
             marker.Object.Name = $"Level{_levels.Count + 1}";
             _levels.Add(marker);
         }
-        _select.Transform.SiblingIndex = Transform.ChildCount - 1;
+        _select.Transform.SiblingIndex = Transform.ChildCount - 1;        // in front of the new markers
     }
 }
 
-/// <summary>A level on the map, with its number and stars or a lock. Levels that the player has reached can be tapped.</summary>
+/// <summary>A level on the map, with its number and stars, or with a lock.</summary>
 public sealed class MapLevelView : Component
 {
     [Authored] SceneObject _bossIcon = null!, _lockIcon = null!, _stars = null!, _star1 = null!, _star2 = null!, _star3 = null!;
@@ -201,7 +200,7 @@ public sealed class MapLevelView : Component
     }
 }
 
-/// <summary>The icon of a special level, such as one with a tank or a hostage. Hidden when the level is won.</summary>
+/// <summary>The icon of a special level, such as one with a tank or a hostage.</summary>
 public sealed class MapLevelTypeView : Component
 {
     [Authored] Image _icon = null!;
@@ -269,7 +268,7 @@ public sealed class MapSelectView : Component
 
     [Authored] Localize? _text;
 
-    /// <summary>The marker's tip, plate and text. They change places so that the tip is always next to the level.</summary>
+    /// <summary>The parts of the marker. Their order is reversed while the marker is below its level.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
@@ -285,7 +284,7 @@ public sealed class MapSelectView : Component
         _text.OrNull()?.SetParameter("VALUE", $"{level.LevelNumber}");
     }
 
-    /// <summary>Shows the marker after a short wait. At first it is larger, and then it shrinks to its normal size.</summary>
+    /// <summary>Shows the marker after a short wait, with an animation.</summary>
     public void AnimAppear()
     {
         Tweens.KillAll(this);
