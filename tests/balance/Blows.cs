@@ -2,7 +2,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him. Half a second is too short to hide.</summary>
+/// <summary>Finds the half second in which the player loses the most health, and the units that hurt him.</summary>
 sealed class Blows
 {
     const float Moment = 0.5f;
@@ -47,7 +47,7 @@ sealed class Blows
         if (!attacker.IsAlive)
             return "a fallen unit";
         if (attacker == GameDriver.Unit)
-            return "fire";      // the player counts as the attacker if his shots have started a fire
+            return "fire";      // a fire that the player has started
         return attacker.TryGet(out ecs.Unit unit) ? unit.proto!.strid.Split('/')[^1] : "object";
     }
 }

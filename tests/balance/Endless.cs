@@ -6,23 +6,23 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds fights that never end, by playing them with random weapons, frame rates and window sizes, and interrupting them at random moments.</summary>
+/// <summary>Finds fights that never end. Plays with random weapons, frame rates, window sizes and interruptions.</summary>
 static class Endless
 {
-    /// <summary>Seconds after which a fight counts as endless. Even a weak player who is interrupted all the time needs only ten minutes.</summary>
+    /// <summary>Seconds after which a fight counts as endless.</summary>
     const float Longest = 900;
 
     /// <summary>Seconds without damage to any enemy after which a fight counts as endless.</summary>
     const float LongestPeace = 120;
 
-    /// <summary>Seconds without a visible enemy after which players would think that the game is broken.</summary>
+    /// <summary>Seconds without a visible enemy after which the fight is reported.</summary>
     const float LongestIdle = 10;
 
     static readonly int[] Rates = [12, 24, 60, 144];
     static readonly float[] Strengths = [0.5f, 1, 2];
     static readonly string[] Weapons = LevelList.Weapons;
 
-    /// <summary>Window sizes, from a small phone to two monitors side by side. The most common size is listed twice, to be chosen more often.</summary>
+    /// <summary>Window sizes. The most common size is listed twice, to be chosen more often.</summary>
     static readonly Vector2[] Shapes = [new(658, 1170), new(658, 1170), new(360, 640), new(900, 900), new(1024, 768), new(1920, 1080), new(3440, 1440)];
 
     static readonly string[] Operations = ["DeadCalm", "LongWatch", "HoldTheMast"];
@@ -31,7 +31,7 @@ static class Endless
     const float LongestWave = 150;
 
     /// <param name="levels">Empty to play operations instead.</param>
-    /// <param name="first">The seed of the first fight. It grows by 1 for each further fight.</param>
+    /// <param name="first">The seed of the first fight.</param>
     public static int Run(int[] levels, int fights, int first)
     {
         bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
@@ -96,7 +96,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Plays an operation until the player falls or a random time is over: winning does not end it. Returns whether it was won.</summary>
+        /// <summary>Plays an operation until the player falls or a random time is over. Returns whether it was won.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

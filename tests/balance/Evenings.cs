@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Simulates a player who plays every evening after the end of the campaign. Gives him the rewards of fights without playing them.</summary>
+/// <summary>Simulates the evenings after the campaign: gives the player the rewards of fights without playing them.</summary>
 sealed class Evenings(int seed)
 {
     /// <summary>The first and the last evening after the campaign. The campaign itself takes evenings 1 to 3.</summary>

@@ -5,10 +5,10 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds faults by random touches and keys. Afterwards, the menu must still be reachable, and the next start must find the same saved game.</summary>
+/// <summary>Finds faults by random touches and keys.</summary>
 static class Fingers
 {
-    /// <param name="saves">One player's folder from the command "life", such as "sensible-1". Each test begins with one of its saved games.</param>
+    /// <param name="saves">A folder with saved games of one player from the command "life", such as "sensible-1".</param>
     public static int Run(string saves, int games, int first)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
@@ -90,7 +90,7 @@ static class Fingers
                 var person = new HumanBot(_driver, seed);
                 for (float time = 0; time < Longest; time += _driver.Pace)
                 {
-                    // Between random touches, the bot fights seriously for a while, because otherwise no level would ever be won.
+                    // Now and then, the bot fights seriously. Otherwise, it would never win a level.
                     if (sense > 0)
                         sense -= _driver.Pace;
                     else if (_dice.NextSingle() < _driver.Pace / 2)
@@ -142,7 +142,7 @@ static class Fingers
                     throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
         }
 
-        /// <summary>Whether to imitate a crash now. This is more likely if the open windows have changed since the last crash.</summary>
+        /// <summary>Whether to imitate a crash now.</summary>
         bool IsKilled()
         {
             if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60)
@@ -158,7 +158,7 @@ static class Fingers
             return string.Join("; ", missing.Concat(added));
         }
 
-        /// <summary>Imitates a crash: copies the data folder as it is now. Another game loads the copy later, to check that nothing was lost.</summary>
+        /// <summary>Copies the data folder as a crash would leave it. A later check loads the copy.</summary>
         void Kill(string folder)
         {
             string copy = folder + $"-{_kills.Count}";

@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays many games at the same time. Each has a data folder of its own, which is deleted at the end.</summary>
+/// <summary>Plays several games at the same time, each with its own temporary data folder.</summary>
 static class Games
 {
     static readonly ParallelOptions AtOnce = new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) };
@@ -27,7 +27,7 @@ static class Games
         return results;
     }
 
-    /// <summary>Plays each level once. The player gets health back when he has little left, so that he reaches the end of the level.</summary>
+    /// <summary>Plays each level once, and heals the player so that he reaches its end.</summary>
     /// <param name="look">Called for each frame, in place of drawing it.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
@@ -49,7 +49,7 @@ static class Games
         return watch;
     }, firstSeed: 0);
 
-    /// <summary>Fights until the level ends. After each frame, the player gets his full health back, so that he survives.</summary>
+    /// <summary>Fights until the level ends, and heals the player completely after each frame.</summary>
     /// <param name="look">Called after each frame with the health that the player lost in it, from 0 (nothing) to 1 (his full health).</param>
     /// <returns>The length of the fight in seconds.</returns>
     public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)

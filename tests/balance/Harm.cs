@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Lists how much health each kind of enemy takes from the player in each of the player's states, such as "cover".</summary>
+/// <summary>Lists how much health each kind of enemy takes from the player.</summary>
 static class Harm
 {
     const float Longest = 300;

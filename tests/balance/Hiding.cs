@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long the player can stay in cover before a warning sign appears, against several enemies and against a single one.</summary>
+/// <summary>Measures how long the player can stay in cover before a warning sign appears.</summary>
 static class Hiding
 {
     const float Longest = 500, StaysDown = 45;

@@ -3,10 +3,10 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Does what players do between the levels of a campaign: returns to the menu, plays operations, and begins seasons.</summary>
+/// <summary>Does what players do between the levels of a campaign.</summary>
 static class Journey
 {
-    /// <summary>For each level that unlocks an operation: the name of the operation's card, and the number of its button (PlayOperationButton_1).</summary>
+    /// <summary>For each level that unlocks an operation: the name of the operation's card, and the number of its button.</summary>
     static readonly Dictionary<int, (string Card, int Number)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
 
     /// <summary>The buttons that close windows on the way to the menu, in the order in which they are tried.</summary>
@@ -17,7 +17,7 @@ static class Journey
         ("CampaignEndWindow", "Close"), ("WinWindow", "Map"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];
 
-    /// <summary>Starts a new or a saved game, and waits for the menu. Seasons begin only when <see cref="BeginSeason"/> is called, not by the clock.</summary>
+    /// <summary>Starts a new or a saved game, and waits for the menu. Seasons begin only when <see cref="BeginSeason"/> is called.</summary>
     public static GameDriver Begin(string folder, int seed)
     {
         DelaySeason(folder);
@@ -96,7 +96,7 @@ static class Journey
         GoHome(driver);
     }
 
-    /// <summary>Heals the player and his cover to 45 % if they have little health. Healing him to 50 % could win a star for him.</summary>
+    /// <summary>Heals the player and his cover to 45 % if they have little health. With 50 %, he could win a star.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)

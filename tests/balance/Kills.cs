@@ -4,7 +4,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the enemies that fall in a fight, and how many of them fall to an ability. Most should fall to weapons.</summary>
+/// <summary>Counts the enemies that fall in a fight, and how many of them fall to an ability.</summary>
 sealed class Kills
 {
     static readonly ConfQuill FallsByAbility = new() { module = "abilities", fn = "abilities.FallsByAbility" };

@@ -5,10 +5,10 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, and then simulates some more evenings. Saves the game before each level, for other commands such as "trial".</summary>
+/// <summary>Plays whole campaigns, and saves the game before each level, for other commands.</summary>
 static class Life
 {
-    /// <summary>The number of the first try at a level in which the player is healed while he fights. Otherwise, he might never win.</summary>
+    /// <summary>From this try at a level on, the player is healed while he fights. Otherwise, he might never win.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;
@@ -16,7 +16,7 @@ static class Life
     /// <summary>Seconds between the end of a fight and the next fight, after a victory and after a defeat.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    /// <param name="isOver">True to skip the campaign, and go on from the saved games that an earlier run has left in the folder.</param>
+    /// <param name="isOver">True to skip the campaign, and continue with the saved games of an earlier run.</param>
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
@@ -132,7 +132,7 @@ static class Life
             Console.Error.WriteLine($"{buyer} {seed}, {after}: {tries} tries, {_minutes:0} min");
         }
 
-        /// <summary>Plays a level until it is won, and returns the number of tries. After every second defeat, the player looks for something to buy.</summary>
+        /// <summary>Plays a level until it is won, and returns the number of tries.</summary>
         int Win(int level)
         {
             for (int tries = 1; ; tries++)
@@ -204,7 +204,7 @@ static class Life
             uint whole = (uint)_energyRest;
             _energyRest -= whole;
             G.Character.EnergyRegeneration.AddEnergy(whole);
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;      // so that only simulated time gives the player energy, not real time
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;      // real time must not give the player energy
         }
 
         void WaitForEnergy(uint needed)

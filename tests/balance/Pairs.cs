@@ -2,10 +2,10 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Compares items for the same slot in saved games. Counts how often the one with more damage or health also has more "power".</summary>
+/// <summary>Checks how often the better of two items also has the higher "power".</summary>
 static class Pairs
 {
-    /// <summary>Players notice that an item is better if it is at least this many times as good as another.</summary>
+    /// <summary>An item has to be this many times as good as another for players to notice.</summary>
     const double Felt = 1.05;
 
     /// <param name="saves">A folder with saved games from the command "life".</param>

@@ -7,7 +7,7 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks the signs on the screen that show where to shoot: a shot at the middle of a sign has to hit the object that it marks.</summary>
+/// <summary>Checks that a shot at a sign on the screen hits the object that the sign marks.</summary>
 static class Pointers
 {
     /// <summary>The share of frames in which a shot at a sign has to hit the marked object.</summary>
@@ -56,7 +56,7 @@ static class Pointers
                     continue;
                 var met = Meet((RectTransform)sign.Transform.Find("Icon")!);
                 if (met?.GetComponentInParent<UnitModelController>() is { } who && !target.IsBelow(who.Transform))
-                    continue;                       // an enemy stands in front of the object, which is no fault of the sign
+                    continue;                       // an enemy stands in front of the object
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];

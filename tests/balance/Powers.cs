@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often the bot wins a level with the usual equipment, and with more upgrades. Estimates how often an ordinary player wins.</summary>
+/// <summary>Measures how much upgrades help to win a level.</summary>
 static class Powers
 {
     /// <summary>An ordinary player takes this many times as much damage as the bot.</summary>

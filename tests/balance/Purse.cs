@@ -5,17 +5,17 @@ namespace Korvel.Vosk.Tests;
 /// <summary>How a simulated player spends coins and parts.</summary>
 enum Buyer
 {
-    /// <summary>Buys better weapons first, then the cheapest upgrades. Always keeps some coins for the next weapon.</summary>
+    /// <summary>Buys better weapons first, then the cheapest upgrades.</summary>
     Sensible,
 
     /// <summary>Buys and upgrades at random after every second level.</summary>
     Careless,
 
-    /// <summary>Opens the arsenal only if a lesson leads there, and buys only what the lesson says.</summary>
+    /// <summary>Buys only what a lesson tells the player to buy.</summary>
     Never,
 }
 
-/// <summary>Collects and spends the coins and parts of a simulated player. <see cref="Buyer"/> lists three kinds of players.</summary>
+/// <summary>Collects and spends the coins and parts of a simulated player.</summary>
 sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 {
     readonly Random _chance = new(seed);
@@ -91,7 +91,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
             if (cheapest.Item.GetCurrentCraftPrice().Money > Coins - saved || !Improve(cheapest))
                 break;
 
-        // The remaining coins are for market upgrades: first for the types of weapons that the player carries, then for all others.
+        // The remaining coins are for market upgrades, first for the types of weapons that the player carries.
         var weaponSlots = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item));
         var carried = weaponSlots.Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
         foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)
@@ -99,7 +99,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
         static bool HasPartsFor(EquipmentSlot slot) => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens;
 
-        // Players prefer to upgrade weapons, so these upgrades count as cheaper than those of clothes.
+        // Players prefer to upgrade weapons, so these upgrades count as cheaper.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
 
         static bool IsWanted(ConfMarketOffer offer)
@@ -187,7 +187,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         return true;
     }
 
-    /// <summary>Equips the best items. Leaves out weapons that fire when the finger leaves the screen, because only some players like them.</summary>
+    /// <summary>Equips the best items, but no weapons that fire when the finger leaves the screen.</summary>
     static void PutOnTheBest()
     {
         foreach (var slot in G.Character.Equipment.Slots.ToList())

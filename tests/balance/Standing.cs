@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures whether a level forces the player to hide: how much health he has left if he goes into cover only to reload.</summary>
+/// <summary>Measures how much health the player has left if he goes into cover only to reload.</summary>
 static class Standing
 {
     const float Longest = 300;

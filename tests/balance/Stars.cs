@@ -3,7 +3,7 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that all stars of a level can be won. Plays the level several times, and compares what each star asks for with what was reached.</summary>
+/// <summary>Plays levels several times, to check that all their stars can be won.</summary>
 static class Stars
 {
     const float Longest = 300;
@@ -21,7 +21,7 @@ static class Stars
                 var had = fights.ConvertAll(fight => fight[star]);
                 var task = had[0];
                 uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
-                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // every victory must give the star for defeated enemies, because no level is won before all of them fall
+                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // a level is only won when all enemies are defeated, so every victory must give this star
                 canBeHad &= most >= task.Wanted && isCertain;
                 string fault = isCertain ? "" : " <-- not always";
                 Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : fault)}");
@@ -31,7 +31,7 @@ static class Stars
         return canBeHad ? 0 : 1;
     }
 
-    /// <summary>Plays a level. Returns what each star counts (such as kills), the number to reach and the number reached, or null after a defeat.</summary>
+    /// <summary>Plays a level. Returns for each star what it counts, the number to reach and the number reached. Null after a defeat.</summary>
     static (EnumGoalsType What, uint Wanted, uint Had)[]? Fight(string folder, int level, int seed)
     {
         using var driver = new GameDriver(folder, seed);

@@ -8,7 +8,7 @@ static class Strengths
 {
     const float Longest = 300;
 
-    /// <summary>Returns how often the level should be won, in percent. Players who aim slowly should lose at least one in ten fights against a boss.</summary>
+    /// <summary>Returns how often the level should be won, in percent.</summary>
     public static (int Least, int Most) Wanted(int level, bool areSlow)
     {
         if (level <= 3)
@@ -33,7 +33,7 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level and heals the player after each frame. Hurt is the health he lost: 2 is twice his full health, infinity no victory.</summary>
+    /// <summary>Plays a level, healing the player after each frame. Hurt is the health he lost (1 is full health), or infinity without a victory.</summary>
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);

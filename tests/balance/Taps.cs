@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Counts the taps from a victory to the next fight, or to the arsenal. Wins each level at once, without a fight.</summary>
+/// <summary>Counts the taps from a victory to the next fight, or to the arsenal.</summary>
 static class Taps
 {
     const float Look = 0.25f, Longest = 120;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays single levels with the saved games of the command "life". This is much faster than playing whole campaigns again.</summary>
+/// <summary>Plays single levels with the saved games of the command "life".</summary>
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>
@@ -8,7 +8,7 @@ static class Trial
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
-    /// <summary>Returns a function that begins a level with one of the saved games. The seed decides which one.</summary>
+    /// <summary>Returns a function that begins a level with one of the saved games.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

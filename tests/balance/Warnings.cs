@@ -3,13 +3,13 @@ using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures the time between an enemy's warning sign and its shot. The sign is a glint, a laser, a lamp or a ring.</summary>
+/// <summary>Measures the time between an enemy's warning sign and its shot.</summary>
 static class Warnings
 {
     /// <summary>Seconds that a player needs to react to a warning sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds. After a longer pause, an enemy's next shot belongs to a new attack, and so does its next warning sign.</summary>
+    /// <summary>Seconds. After a longer pause, an enemy's next shot or warning sign belongs to a new attack.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)

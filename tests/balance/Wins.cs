@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often levels are won and how long that takes, and lists faults that players would notice.</summary>
+/// <summary>Measures how often levels are won, and how long that takes.</summary>
 static class Wins
 {
     const float Longest = 300;
@@ -76,7 +76,7 @@ static class Wins
             if (idle > longestIdle)
                 (longestIdle, idleUntil) = (idle, seconds);
         }
-        // If a hostage was killed, the level is lost although the player is alive. Only the next window shows that.
+        // The player may have lost the level although he is alive. Only the next window shows that.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);

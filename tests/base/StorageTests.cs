@@ -165,7 +165,7 @@ public sealed class StorageTests : IDisposable
         try
         {
             var storage = new Storage(_root);
-            if (!OperatingSystem.IsWindows())       // a pipe with the name of the log file: opening it would freeze the game, so it has to be replaced
+            if (!OperatingSystem.IsWindows())       // a pipe in place of the log file: opening it would freeze the game
                 Process.Start("mkfifo", [storage.LogFile]).WaitForExit();
             using (new LogFile(storage))
             {

@@ -2,13 +2,13 @@ using Korvel.Engine;
 
 namespace Korvel.Content.Tests;
 
-/// <summary>Tests the messages about levels in which a fight would not work. The build runs the same check on the levels of the game.</summary>
+/// <summary>Tests the messages about levels in which a fight would not work.</summary>
 public class LevelLayoutTests
 {
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
         Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12], rotation: [0, 180, 0]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
-    /// <summary>A wall in front of each cover, and a container. One test case moves a cover into the container. The check must report this.</summary>
+    /// <summary>A wall in front of each cover, and a container into which one test case moves a cover.</summary>
     const string Field = """
         wall 0 0 -0.8
         wall 0 0 -11.2

@@ -3,10 +3,7 @@ using System.Globalization;
 
 namespace Korvel.Content.Quill.Tests;
 
-/// <summary>
-/// Runs a script directly from its syntax tree, without compiling it. Tests compare the result with that of the compiled script.
-/// A running script is an iterator that yields when the script waits. Disposing the iterator stops the script and runs its deferred code.
-/// </summary>
+/// <summary>Runs a script without compiling it, to test the compiler. Disposing the iterator of a call runs the deferred code.</summary>
 sealed class PlainInterpreter
 {
     /// <summary>Why the rest of a block is skipped.</summary>
@@ -221,7 +218,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether break or return ends the loop. Also resets Exit after break and continue, which must not affect outer loops.</summary>
+    /// <summary>Whether break or return ends the loop. Resets Exit after break and continue.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)

@@ -2,10 +2,7 @@ using System.Text;
 
 namespace Korvel.Content.Quill.Tests;
 
-/// <summary>
-/// Writes random scripts that mix nested blocks, anonymous functions, deferred code, parallel blocks and waits.
-/// Each script ends by itself, and logs its steps in the variable "log".
-/// </summary>
+/// <summary>Writes random scripts that end by themselves, and log their steps in the variable "log".</summary>
 sealed class RandomPrograms(int seed)
 {
     /// <summary>Which statements are allowed in the next line, and which names can be used there.</summary>

@@ -46,7 +46,7 @@ public class RunningTests
         }
         """)), "m.F")));
 
-    /// <summary>Each branch counts its calls from 0, so the limit for nested calls does not stop this script. The limit for nested blocks does.</summary>
+    /// <summary>The limit for nested blocks has to stop this script.</summary>
     [Fact]
     public void Branches_that_start_branches_without_end_cause_an_error()
     {
@@ -126,10 +126,7 @@ public class RunningTests
         Assert.Equal("out second first second first ", Log());
     }
 
-    /// <summary>
-    /// Runs each program compiled, and again with a simple interpreter. Both runs have to write the same log, even if they are stopped early.
-    /// Then runs the compiled program once more, which must not change the number of objects in use.
-    /// </summary>
+    /// <summary>Compares the logs of complete and of stopped programs. A second run must not leave more objects in use.</summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
     {

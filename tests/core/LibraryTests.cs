@@ -159,8 +159,7 @@ public sealed class LibraryTests : IDisposable
         Assert.False(MathHelper.CanCatchUpToThePoint(new(10, 0, 0), Vector3.UnitX, 3, Vector3.Zero, 2));
         Assert.True(MathHelper.CanCatchUpToThePoint(new(10, 0, 0), Vector3.UnitZ, 3, Vector3.Zero, 5, out Vector3 point));
         Assert.Equal(point.Length() / 5, (point - new Vector3(10, 0, 0)).Length() / 3, 3);
-        // The pursuer meets the target after 2 seconds if it runs towards the target, and after 3.3 seconds if it runs away.
-        // The function returns the shorter time.
+        // The pursuer can meet the target after 2 or after 3.3 seconds. The function returns the shorter time.
         Assert.Equal(2, MathHelper.TimeForCatchUpToThePoint(Vector3.Zero, Vector3.UnitX, 4, new(10, 0, 0), 1), 4);
         Assert.Equal(new(2, 0, 0), MathHelper.NearestPointInLineSegment(new(5, 3, 0), Vector3.Zero, new(2, 0, 0)));
         Assert.Equal(new(-5, 0, 0), MathHelper.NearestPointInRay(new(-5, 3, 0), Vector3.Zero, new(2, 0, 0)));

@@ -120,7 +120,7 @@ public class RecordTests
         Assert.Equal(-1, defaults.boss_index);
     }
 
-    /// <summary>Writes a record with the MessagePack package instead of the game's own writer. All numbers take 64 bits, even small ones.</summary>
+    /// <summary>Writes a record with the MessagePack package instead of the game's own writer.</summary>
     static byte[] Stored(params (string Key, object Value)[] fields)
     {
         var buffer = new ArrayBufferWriter<byte>();

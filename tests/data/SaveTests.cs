@@ -145,7 +145,7 @@ public sealed class SaveTests : IDisposable
         }
     }
 
-    /// <summary>Saves a game again and again, but only in the process that the test above starts and then kills. Does nothing in other processes.</summary>
+    /// <summary>Saves a game again and again. Runs only in the process that the test above starts and kills.</summary>
     [ModuleInitializer]
     internal static void SaveWithoutEnd()
     {

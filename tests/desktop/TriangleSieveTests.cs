@@ -51,7 +51,7 @@ public sealed class TriangleSieveTests
         return [.. sieve.Kept.ToArray().Select(index => (int)index / 3)];
     }
 
-    /// <summary>Whether a triangle covers the middle of any pixel. Tests a ray from the camera through each pixel.</summary>
+    /// <summary>Whether a triangle covers the middle of any pixel.</summary>
     static bool CoversPixel(Vector3[] corners)
     {
         var (a, b, c) = (corners[0] - View.Eye, corners[1] - View.Eye, corners[2] - View.Eye);

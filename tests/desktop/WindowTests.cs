@@ -48,8 +48,7 @@ public sealed class WindowTests : IDisposable
         Assert.Empty(_host.Errors);
         var screen = Screen.Read();
         Assert.InRange(screen.Width / (float)screen.Height, 0.55f, 0.58f);
-        // The player is on the left, below the middle, with a teal mat on his backpack. His health is written in white on a dark
-        // plate at the lower left.
+        // The player has a teal mat on his backpack. His health is written in white on a dark plate at the lower left.
         Assert.True(screen.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "The player is not visible");
         Assert.True(screen.Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) > 0.5f, "The sky is not visible");
         float letters = screen.Part(0.11f, 0.895f, 0.22f, 0.93f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });

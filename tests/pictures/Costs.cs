@@ -3,7 +3,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Prints how long a frame takes at each quality. The fastest of 60 frames counts, because other programs can slow frames down.</summary>
+/// <summary>Prints how long a frame takes at each quality. The fastest of 60 frames counts.</summary>
 static unsafe class Costs
 {
     const int Frames = 60;

@@ -2,7 +2,7 @@ using Korvel.Desktop;
 
 namespace Korvel.Pictures;
 
-/// <summary>Measures how loud a sound is for people (ITU-R BS.1770, EBU R 128). A small speaker, which has no low frequencies, can be simulated.</summary>
+/// <summary>Measures how loud a sound is for people (ITU-R BS.1770, EBU R 128).</summary>
 sealed class Ear
 {
     /// <summary>A filter of second order for stereo sound.</summary>

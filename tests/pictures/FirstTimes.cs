@@ -7,16 +7,13 @@
 //   every=2        draws only every second frame of a fight, which is faster
 //   cache=FOLDER   keeps the cache in this folder, so that the next run can use it
 //   seconds=180    stops longer fights after this time
-//   weapon=sniper_rifle     the player's only weapon, to measure its scope, for example
-//   parts=yes      also measures each part of a frame, which is slower because it waits for the graphics card each time
-//   alone=yes      measures frames as a player would notice them: includes the time for which the main thread waits, and lowers the
-//                  resolution if drawing is slow, as the game does
+//   weapon=sniper_rifle     the player's only weapon
+//   parts=yes      also measures each part of a frame, which is slower
+//   alone=yes      also counts the time for which the main thread waits, and lowers the resolution if drawing is slow
 //
-// With alone=yes, other programs can change the result, because the main thread may have to wait for a processor. So choose processors that
-// nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
+// Other programs disturb a measurement with alone=yes. So choose processors that nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
 //
-// .NET compiles a method when it is first called, which makes some frames slow. The published game is compiled in advance, and does not have
-// this delay. To measure without the delay:
+// .NET compiles a method when it is first called, which makes some frames slow. To measure without this delay, as in the published game:
 //
 //   dotnet publish tests/pictures -c Release -r linux-x64 --self-contained -p:PublishReadyToRun=true -o FOLDER; FOLDER/Pictures reel firsts
 using System.Diagnostics;
@@ -139,7 +136,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         return 0;
     }
 
-    /// <summary>Plays a level, and repeats it after a defeat (at most twice), so that the whole level is measured.</summary>
+    /// <summary>Plays a level, and repeats it after a defeat, at most twice.</summary>
     void Play(string name, int seed = 1)
     {
         bool isLevel = int.TryParse(name, out int level);
@@ -218,9 +215,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        // In the menu and on the loading screen, other threads create models, icons and sounds. They would not finish in time if the test ran
-        // faster than the real game. Fights may run faster, but not with the option alone=yes: it measures how long the main thread waits for the
-        // other threads, and they need as much time for their work as in the real game.
+        // If the test ran faster than the real game, other threads would not finish their work in time.
         bool isRealTime = isAlone || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));

@@ -181,7 +181,7 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label. Ignores labels that do not draw such small texts.</summary>
+    /// <summary>Whether a text is hard to read, because it had to shrink to fit into its label.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24, LeastPart = 0.4f;
@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three parts of windows, one below the other: the summary of a level, the rewards for a boss, and the coins for a level.</summary>
+    /// <summary>Shows three parts of windows, one below the other.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();

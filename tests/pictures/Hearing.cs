@@ -12,7 +12,7 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>Frames. A sound is heard if LongEnough of its first Soon frames are audible. Loops fade in, so their first SoonOfLoops frames count.</summary>
+    /// <summary>Frames. A sound is heard if LongEnough of its first Soon frames (for loops: SoonOfLoops) are audible.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
     /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>

@@ -1,6 +1,6 @@
 namespace Korvel.Pictures;
 
-/// <summary>Creates the data folder of a new player for one run. All runs share one cache of models, icons and sounds, because filling it takes long.</summary>
+/// <summary>Creates the data folder of a new player. All runs share one cache of models, icons and sounds.</summary>
 static class Installation
 {
     static string Cache => Directory.CreateDirectory(Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "cache"))).FullName;

@@ -24,7 +24,7 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public GameRenderer Renderer => _renderer;
 
-    /// <summary>Opens an invisible window, because nothing can be drawn without a window. Dispose closes it.</summary>
+    /// <summary>Opens the invisible window that drawing needs. Dispose closes it.</summary>
     public static void OpenWindow()
     {
         if (Raylib.IsWindowReady())

@@ -70,7 +70,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called in place of each frame, for example to measure its time. The argument is a function that runs the frame, and must be called.</summary>
+    /// <summary>Called in place of each frame. Gets the function that runs the frame, and must call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -208,10 +208,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
     }
 
-    /// <param name="onFrame">Called with the number of each frame. The loading screen begins with frame 0; frames in the menu before it are left out.</param>
+    /// <param name="onFrame">Called with the number of each frame. Frame 0 is the first of the loading screen.</param>
     /// <param name="last">The number of the frame at which the game stops.</param>
     /// <param name="onStart">Called once, before any frame runs, including those in the menu.</param>
-    /// <param name="draw">Called for every frame, including those in the menu before the loading screen.</param>
+    /// <param name="draw">Called for every frame, including those in the menu.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
         string folder = Installation.Make(Cache);
@@ -241,7 +241,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed) { UsesAbilities = true };
-            while (frame < end && GameDriver.HasLevel)      // after a won operation, the game goes back to the menu, and there is no level any more
+            while (frame < end && GameDriver.HasLevel)      // a won operation leads back to the menu
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;

@@ -31,13 +31,13 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Draws the current frame. The methods Sees, IsBeside and IsBesideWeapon then use this drawing. Must be called while the game draws.</summary>
+    /// <summary>Draws the current frame for Sees, IsBeside and IsBesideWeapon. Must be called while the game draws.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // a search in the player's unit alone would miss a mounted machine gun
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // a mounted machine gun is not part of the player's unit
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {
@@ -63,7 +63,7 @@ sealed unsafe class Sight : IDisposable
     }
 
     /// <summary>Whether a point is on the screen, and nothing in the world covers it. The player and his weapon do not count.</summary>
-    /// <param name="depth">Metres that the point may be behind a visible surface. The middle of a head is behind the face, for example.</param>
+    /// <param name="depth">Metres that the point may be behind a visible surface.</param>
     public bool Sees(Vector3 point, float depth = 0.05f) => IsBefore(_others, point, depth);
 
     /// <summary>Whether a point is on the screen, and the player's body does not cover it.</summary>

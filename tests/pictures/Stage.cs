@@ -4,7 +4,7 @@ namespace Korvel.Pictures;
 
 static class Stage
 {
-    /// <summary>Shows a scene, a place, or the template of a window. Returns null for places and templates, because only scenes take time to load.</summary>
+    /// <summary>Shows a scene, a place, or the template of a window. Returns null for places and templates.</summary>
     /// <param name="options">For places, light=NAME chooses an entry of content/daylight.txt.</param>
     public static SceneLoad? Load(string name, IReadOnlyDictionary<string, string> options)
     {

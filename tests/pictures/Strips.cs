@@ -14,7 +14,7 @@ static class Strips
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>The body and the weapon for each movement. If a movement's name begins with the Name of several rows, the first of them counts.</summary>
+    /// <summary>The body and the weapon for each movement. Name is the beginning of the movement's name; the first row that fits counts.</summary>
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),

@@ -2,12 +2,12 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The equipment that players usually have in each level. The numbers come from campaigns of the test bot: see "life" in tests/balance.</summary>
+/// <summary>The equipment that players usually have in each level, as the command "life" in tests/balance has measured it.</summary>
 static class Belongings
 {
     sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
 
-    /// <summary>The equipment by the number of won levels. If a number has no row, the row before it applies.</summary>
+    /// <summary>The equipment by the number of won levels. A row applies until the next one.</summary>
     static readonly Worn[] Campaign =
     [
         new(0, "pistol", 0, "rifle", 0, 100),

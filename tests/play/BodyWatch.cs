@@ -8,16 +8,16 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how units fall, turn and run in one fight, and how far the player's head sticks out of cover.</summary>
 sealed class BodyWatch
 {
-    /// <summary>Seconds from the fall of a unit until its body is measured. The body lies still by then, and disappears soon afterwards.</summary>
+    /// <summary>Seconds from the fall of a unit until its body is measured. By then, the body lies still.</summary>
     const float Rests = 2.6f;
 
-    /// <summary>Degrees. If a unit turns further in one frame, it looks like an error.</summary>
+    /// <summary>Degrees. A unit that turns further in one frame counts as a fault.</summary>
     public const float FastestTurn = 12;
 
-    /// <summary>Seconds that the player needs to duck. The height of his eyes is measured only after that.</summary>
+    /// <summary>Seconds that the player needs to duck.</summary>
     const float GetsDown = 0.5f;
 
-    /// <summary>A sphere in each part of a body, to find the parts that are inside a wall. It is small, because clothes may touch the wall.</summary>
+    /// <summary>A sphere in each part of a body, to find the parts that are inside a wall.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),
@@ -27,7 +27,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>Seconds that a fall takes, unless its animation is longer. A body that moves after that slides over the ground.</summary>
+    /// <summary>Seconds that a fall takes, unless its animation is longer.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
@@ -82,7 +82,7 @@ sealed class BodyWatch
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
             _bodies[unit] = body = new() { Ahead = ahead, At = at, Feet = feet };
-        if (Vector3.Distance(at, body.At) <= 0.5f)      // otherwise, a script has put the unit into another place
+        if (Vector3.Distance(at, body.At) <= 0.5f)      // a larger distance means that a script has moved the unit
         {
             MeasureTurn(unit, figure, body.Ahead, ahead);
             MeasureFeet(unit, figure, body.Feet, feet);
@@ -160,7 +160,7 @@ sealed class BodyWatch
 
     static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
 
-    /// <summary>Metres by which a fallen body is raised before the search for walls, so that the ground under it does not count.</summary>
+    /// <summary>Metres by which a fallen body is raised before it is measured, so that it does not touch the ground.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)
@@ -173,7 +173,7 @@ sealed class BodyWatch
         return string.Join(", ", parts.Distinct());
     }
 
-    /// <summary>Whether the object is a fixed part of the level: neither a unit nor a vehicle nor a falling object.</summary>
+    /// <summary>Whether the object is a part of the level that does not move.</summary>
     static bool IsSolid(Collider thing)
     {
         if (thing.Object.Layer != Layers.IndexOf("Wall") || thing.GetComponentInParent<UnitModelController>() != null)

@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The units and objects in a level: which of them the player can see, and how a test can hurt or heal them.</summary>
+/// <summary>Finds, hurts and heals the units and objects in a level.</summary>
 partial class GameDriver
 {
     /// <summary>Whether a level or an operation is loaded. False in the menu.</summary>
@@ -62,7 +62,7 @@ partial class GameDriver
         return target.Name == "Mark" && target.IsBelow(pose.tfm!);
     }
 
-    /// <summary>Returns how many straw dolls stand around the Heron, a boss who hides among dolls that look like her. Returns 0 for other enemies.</summary>
+    /// <summary>Returns how many dolls stand around the boss Heron, or 0 for other enemies. The dolls look like her.</summary>
     public static int CountDolls(Entity enemy)
     {
         int count = 0;
@@ -123,7 +123,7 @@ partial class GameDriver
     /// <summary>Whether the player's weapon fires only when the finger leaves the screen.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
-    /// <summary>Returns the point at which a person would aim: the enemy's chest, or else its head or hips. Returns null if none of them is visible.</summary>
+    /// <summary>Returns a visible point of the enemy: its chest, head or hips. Null if none of them is visible.</summary>
     public static Vector3? Look(Entity enemy)
     {
         if (enemy.Has<ecs.Shootable>())
@@ -147,7 +147,7 @@ partial class GameDriver
         return null;
     }
 
-    /// <summary>Whether a part of an enemy is on the screen, and nothing covers its middle, not even the player's own body.</summary>
+    /// <summary>Whether a part of an enemy is on the screen, and nothing covers its middle.</summary>
     public static bool IsSeen(Entity enemy, string part)
     {
         var camera = CameraManager.Main;

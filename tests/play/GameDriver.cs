@@ -8,7 +8,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays the whole game without a window, like a person with one finger who reads the screen. Any error in the log ends the game.</summary>
+/// <summary>Plays the game without a window, and touches the screen like a player. Throws an exception if the game logs an error.</summary>
 sealed partial class GameDriver : IDisposable
 {
     public const float Frame = 1 / 60f;
@@ -19,7 +19,7 @@ sealed partial class GameDriver : IDisposable
     readonly List<string> _errors = [];
     Vector2 _finger;
 
-    /// <param name="folder">The player's data folder, which is kept. Null for a new player, whose folder is deleted at the end.</param>
+    /// <param name="folder">The player's data folder. Null for a new player with a temporary folder.</param>
     /// <param name="scene">A small scene that replaces the level.</param>
     public GameDriver(string? folder = null, int seed = 1, SmallScene? scene = null)
     {
@@ -31,19 +31,19 @@ sealed partial class GameDriver : IDisposable
         Scenes.Load("loader");
     }
 
-    /// <summary>Errors that contain this text do not end the game, because the test causes them on purpose.</summary>
+    /// <summary>Errors that contain this text do not end the game.</summary>
     public string? Expected { get; set; }
 
-    /// <summary>Called before the level begins, to change the player's equipment, for example.</summary>
+    /// <summary>Called before the level begins.</summary>
     public Action? Prepare { get; set; }
 
     /// <summary>Seconds per frame.</summary>
     public float Pace { get; set; } = Frame;
 
-    /// <summary>Seconds that a level may take to load. Drawing a level for the first time takes longest, because its light has to be calculated.</summary>
+    /// <summary>Seconds that a level may take to load.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called in place of each frame, for example to measure its time. The argument is a function that runs the frame, and must be called.</summary>
+    /// <summary>Called in place of each frame. Gets the function that runs the frame, and must call it.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -77,7 +77,7 @@ sealed partial class GameDriver : IDisposable
         }
     }
 
-    /// <summary>The visible windows. There are none while the game starts.</summary>
+    /// <summary>The visible windows. Empty while the game starts.</summary>
     static IReadOnlyList<Window> Windows => G.ECS == null ? [] : UI.GetVisibleStack();
 
     public static bool Sees(string window) => Windows.Any(seen => seen.Name == window);
@@ -156,7 +156,7 @@ sealed partial class GameDriver : IDisposable
         return true;
     }
 
-    /// <param name="level">The name of the level's file in configs/levels. Unlike the number of the level, it stays the same when levels are added.</param>
+    /// <param name="level">The name of the level's file in configs/levels.</param>
     public bool Begin(string level) => Begin(LevelList.NumberOf(level));
 
     /// <summary>Begins a level in a new game, and waits until the player is in cover and there is an enemy.</summary>
@@ -224,7 +224,7 @@ sealed partial class GameDriver : IDisposable
         Wait(2);
     }
 
-    /// <summary>Touches the screen where no button is, so that the player comes out of cover.</summary>
+    /// <summary>Touches the screen beside all buttons, so that the player comes out of cover.</summary>
     public void ComeOut()
     {
         if (IsDown)
@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
                 Hide();
             return;
         }
-        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // chosen before ComeOut(), which runs a frame in which the enemy may hide
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;      // before ComeOut(), because the enemy may hide in the meantime
         ComeOut();
         AimAt(point);
         if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())

@@ -5,17 +5,17 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A bot that fights like a person: it reacts late, misses at first, and obeys warning signs (red: hide, yellow: come out).</summary>
+/// <summary>A bot that fights like a person: it reacts late, misses at first, and obeys warning signs.</summary>
 /// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>The Heron, a boss, hides among straw dolls that look like her. Each doll costs the bot up to this many seconds.</summary>
+    /// <summary>Seconds that each doll around the boss Heron may cost the bot. The dolls look like her.</summary>
     const float Doubt = 0.6f;
 
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>
     const float Patience = 5;
 
-    /// <summary>Seconds for which the bot keeps aiming at an enemy that ducks behind its hostage. The enemy soon looks out again.</summary>
+    /// <summary>Seconds for which the bot keeps aiming at an enemy that has ducked behind its hostage.</summary>
     const float Lurking = 1.8f;
 
     const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
@@ -38,8 +38,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _out,           // seconds for which the bot has been out of cover
         _rest;          // seconds until the bot may come out of cover again
 
-    float _blind,       // seconds without a visible target, including those in which the bot runs or reloads
-        _unseen;        // seconds without a visible target; starts again at 0 after the bot has run or reloaded
+    float _blind,       // seconds without a visible target
+        _unseen;        // seconds without a visible target since the bot last ran or reloaded
 
     float _yellow,      // seconds for which a yellow warning sign has been visible
         _red,           // seconds for which the red line of a laser has been visible
@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether to choose another target: the current one is defeated or hidden, or there is an object whose red color means "shoot here".</summary>
+    /// <summary>Whether the current target is defeated or hidden, or a red object is visible.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -127,7 +127,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // A yellow sign often means that an enemy has come close with a blade, so the bot aims at the nearest enemy.
+            // A yellow sign often means that an enemy is close, so the bot aims at the nearest enemy.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
@@ -190,7 +190,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Whether the bot has noticed a yellow sign, which tells players to come out of cover.</summary>
     bool IsCalledOut => _yellow > Reaction;
 
-    /// <summary>Whether the bot has noticed a laser or a red warning sign, and therefore hides.</summary>
+    /// <summary>Whether the bot has noticed a laser or a red warning sign.</summary>
     bool IsAfraid => _red > Reaction || _ring > Reaction;
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
@@ -198,7 +198,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Returns the hostage behind which an enemy hides, or default if there is none.</summary>
     static Entity HeldBy(Entity enemy) => enemy.TryGet(out ecs.Kidnapper kidnapper) ? kidnapper.Hostage : default;
 
-    /// <summary>Returns the side of the enemy's head that is away from the hostage, so that a missed shot hits nobody.</summary>
+    /// <summary>Returns the side of the enemy's head that is away from the hostage.</summary>
     static Vector2 FreeSide(Entity enemy, Entity held)
     {
         var camera = CameraManager.Main;
@@ -221,13 +221,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Whether the bot changes between its two weapons.</summary>
     public bool Switches { get; init; }
 
-    /// <summary>If false, the bot stays out of cover until it has to reload.</summary>
+    /// <summary>If false, the bot hides only to reload.</summary>
     public bool Hides { get; init; } = true;
 
     /// <summary>Whether the bot aims at the head after the crosshair has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
 
-    /// <summary>Whether the bot uses abilities: the medkit below two thirds of full health, other abilities against two or more enemies.</summary>
     public bool UsesAbilities { get; init; }
 
     void UseAbility()

@@ -3,7 +3,7 @@ using Korvel.Config;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Reads levels and weapons from the design data, so that tests can list them without a running game.</summary>
+/// <summary>Lists levels and weapons without a running game.</summary>
 static class LevelList
 {
     static readonly Configs Configs = Read();

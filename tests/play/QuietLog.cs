@@ -3,7 +3,7 @@ using Korvel.Logs;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Hides the log of the game except for errors, so that the results stay readable.</summary>
+/// <summary>Hides the log of the game, except for errors.</summary>
 static class QuietLog
 {
     [ModuleInitializer]

@@ -7,7 +7,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds faults that players would notice in a fight: units that walk through walls, hits without effect, shots from invisible enemies.</summary>
+/// <summary>Finds faults that players would notice in a fight, such as units that walk through walls.</summary>
 sealed class Referee
 {
     const float Knee = 0.5f,        // height in metres at which a unit's path is tested for walls
@@ -17,10 +17,10 @@ sealed class Referee
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>Height in metres. The boss Heron dives lower than this. Then a script moves her to another place in a single frame.</summary>
+    /// <summary>Height in metres. Below it, a script may move the boss Heron to another place in one frame.</summary>
     const float Unseen = -2;
 
-    /// <summary>Points around the crosshair, in pixels. If all of them are on one enemy, a shot is sure to hit it, even if it moves a little.</summary>
+    /// <summary>Points around the crosshair, in pixels. If all of them are on one enemy, a shot is sure to hit it.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
@@ -61,7 +61,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // More health than before is no fault: a medic may have revived the enemy in the same frame.
+        // More health is no fault: a medic may have revived the enemy.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
@@ -129,7 +129,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>Whether the object blocks all units. False for the door that some enemies carry as a shield, for vehicles, and for fallen objects.</summary>
+    /// <summary>Whether the object blocks all units. "Door" is a shield that some enemies carry.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
@@ -137,7 +137,7 @@ sealed class Referee
     /// <summary>Whether the object has fallen down. Units can step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Whether a vehicle or another unit hides the enemy from the camera. This is no fault, because the vehicle or unit soon moves away.</summary>
+    /// <summary>Whether a vehicle or another unit hides the enemy from the camera.</summary>
     static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
@@ -149,7 +149,7 @@ sealed class Referee
             && !ReferenceEquals(body, unit.Get<ecs.UnitView>().Model) && !ReferenceEquals(body, GameDriver.Unit.Get<ecs.UnitView>().Model);
     }
 
-    /// <summary>Returns the health of a unit, including its armour, which is hit first.</summary>
+    /// <summary>Returns the health of a unit, including its armour.</summary>
     static float HealthOf(Entity unit)
     {
         float health = unit.Get<ecs.Health>().Current;
@@ -162,7 +162,7 @@ sealed class Referee
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
-    /// <summary>The bullets in the player's magazine. Returns 0 for a rocket launcher, whose shots are not checked because a rocket hits later.</summary>
+    /// <summary>The bullets in the player's magazine. 0 for a rocket launcher, whose shots are not checked.</summary>
     static int Magazine
     {
         get

@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how long the texts on the screen cover each other in a fight.</summary>
 sealed class SignWatch : ICanvasPainter
 {
-    /// <summary>Texts with a lower opacity are ignored, because players hardly see them.</summary>
+    /// <summary>Texts with a lower opacity are ignored.</summary>
     const float Readable = 0.4f;
 
     /// <summary>Two texts cover each other if they overlap in more than this share of the smaller one's area.</summary>
@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which a floating text (such as a damage number) was visible, or in which texts covered each other.</summary>
+    /// <summary>Seconds in which floating texts were visible, or texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which texts covered each other.</summary>

@@ -157,7 +157,7 @@ public class StartTests
             Assert.True(Until(host, () => G.ECS != null), "no other program uses the file any more");
     }
 
-    /// <summary>The player has not won a level yet. So notifications may begin only if the settings demand 0 won levels.</summary>
+    /// <summary>The player has not won a level yet.</summary>
     [Theory]
     [InlineData(3, false)]
     [InlineData(0, true)]

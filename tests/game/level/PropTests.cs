@@ -205,7 +205,7 @@ public sealed class PropTests : IDisposable
             Assert.True(distance <= 2.001f);
             inner += distance < 1 ? 1 : 0;
         }
-        Assert.InRange(inner, 180, 320);            // a circle with half the radius has a quarter of the area, and so about 250 of the 1000 points
+        Assert.InRange(inner, 180, 320);            // a quarter of the area, so about 250 of the 1000 points
     }
 
     [Fact]

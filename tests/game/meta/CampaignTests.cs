@@ -61,7 +61,7 @@ public class CampaignTests
         Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         var saved = Saved();
         saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
-        Load(saved);                                            // for the second location, 0 means that no boss was saved, so it gets its usual boss: number 1
+        Load(saved);                                            // the second location has no saved boss (0), so it gets its usual one: 1
         Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
     }
 

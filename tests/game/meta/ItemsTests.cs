@@ -92,8 +92,7 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
-        // If the player taps the icon of the rifle twice, the first tap takes this rifle out of the inventory. The second tap then equips another
-        // rifle with the same affix. That rifle must keep its upgrades.
+        // The second tap on the same icon equips another rifle with the same affix. That rifle must keep its upgrades.
         Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
         Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());

@@ -4,7 +4,7 @@ using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>A small game for tests, without windows: three locations with two levels each, some equipment, and a player.</summary>
+/// <summary>A small game without windows: three locations with two levels each.</summary>
 sealed class ModelHost : IDisposable
 {
     public const uint Money = (uint)EnumStock.MONEY, Experience = Character.EXP_CONFIG, Energy = (uint)EnumStock.ENERGY;
@@ -131,7 +131,7 @@ sealed class ModelHost : IDisposable
     {
         data.energy = default;
         data.items.RemoveAll(item => item.amount == 0);     // the game saves items that are used up, but does not load them
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // ignores the ids of currencies, because they change when a used-up one is left out
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // the ids of currencies may change, so they are not compared
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

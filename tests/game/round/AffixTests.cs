@@ -24,7 +24,7 @@ public class AffixTests
         Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
     }
 
-    /// <summary>The vest's affix "roomy" also enlarges magazines of borrowed weapons: a mounted machine gun, and the rifle that an operation lends.</summary>
+    /// <summary>The vest's affix "roomy" also enlarges the magazines of borrowed weapons.</summary>
     [Theory]
     [InlineData(false, "@weapons/chain_gun", "96 / 96")]
     [InlineData(true, "@weapons/rifle/tier_1", "28 / 28")]
@@ -88,7 +88,7 @@ public class AffixTests
         Assert.Equal((EnumColorMarkType.BLUE, EnumItemQuality.LEGENDARY), (rewards[9].Color, rewards[9].Grade));
         Assert.Equal((3, EnumItemQuality.LEGENDARY), (rewards[19].Affixes.Length, rewards[19].Grade));
 
-        // Players reach later seasons after the campaign, so the last reward has to be stronger than anything that levels give.
+        // The last reward of a season has to be stronger than anything that levels give.
         foreach (string season in new[] { "low_sun", "high_water" })
         {
             var prize = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/" + season).tiers[^1], isFree: false);

@@ -62,7 +62,7 @@ public class BotTests
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    /// <summary>The script of a level waits until the player reaches the next stage. If he falls before that, the wait has to end.</summary>
+    /// <summary>If the player falls, the script of the level must stop waiting for the next stage.</summary>
     [Theory]
     [InlineData("yard_1")]          // an ordinary level; the other four have a boss and their own scripts
     [InlineData("town_6")]

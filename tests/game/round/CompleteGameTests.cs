@@ -121,7 +121,7 @@ public class CompleteGameTests
         Promote();
     }
 
-    /// <summary>Gives the player the next profile level now. Otherwise a window would announce it after the first victory, and interrupt the test.</summary>
+    /// <summary>Gives the player the next profile level now, so that its window does not interrupt the test later.</summary>
     internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -259,7 +259,7 @@ public class CompleteGameTests
             if (GameDriver.State(GameDriver.Unit) == "cover")
                 driver.ComeOut();
             ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-            health.Current = MathF.Min(health.Current, 1);          // so that the next hit beats the player; otherwise this might take minutes
+            health.Current = MathF.Min(health.Current, 1);          // so that the next hit beats the player
         });
         driver.Hide();
         driver.Until("the level is lost", 15, () => GameDriver.Sees("LoseWindow"));

@@ -284,7 +284,7 @@ public class FightTests
         static int Helmets() => G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 
-    /// <summary>A script gives the rifle only if its variable "rifle" is null. Leaving the level has to reset this variable.</summary>
+    /// <summary>Leaving the level has to set the script's variable "rifle" to null again.</summary>
     [Fact]
     public void The_duel_gives_the_sniper_rifle_again_after_the_level_was_left()
     {
@@ -327,7 +327,7 @@ public class FightTests
         }
     }
 
-    /// <summary>If the hostage falls, the level is lost without the offer of a second life, because the player himself has not fallen.</summary>
+    /// <summary>If the hostage falls, the player gets no offer of a second life.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
     [InlineData(true, "WinWindow")]              // the third hit on the hostage also beats the captor

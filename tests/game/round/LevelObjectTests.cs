@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        // This enemy will stand 5 m in front of the load. The load must hit it, too, because on the screen the enemy seems to be below it.
+        // On the screen, this enemy is below the load, although it stands 5 m in front of it. The load must hit it, too.
         var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>

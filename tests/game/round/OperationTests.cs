@@ -58,7 +58,7 @@ public class OperationTests
         Assert.Equal([.. once, .. once], counter.Heard);
         driver.Dispose();
 
-        // The game was closed after the victory, before the player left the operation. The first start after that gives the reward, the second does not.
+        // The game was closed after the victory, before it gave the reward. The next start gives it, and the one after that does not.
         for (int start = 0; start < 2; start++)
             using (var later = new GameDriver(closed))
             {
@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>If no enemy falls, the next enemy soon has to wait for a free cover. The operation has to end even during this wait.</summary>
+    /// <summary>The operation has to end even while an enemy waits for a free cover.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {

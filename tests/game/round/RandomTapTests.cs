@@ -8,7 +8,7 @@ public class RandomTapTests
 {
     const int Touches = 5000;
 
-    /// <summary>The player's coins, the parts with which he pays for upgrades, his equipment, and the market upgrades of his weapons.</summary>
+    /// <summary>What the player owns: coins, parts, equipment and market upgrades.</summary>
     sealed record Wealth(long Money, long Tokens, string[] Things)
     {
         public static Wealth Now => new(Amount(EnumStock.MONEY), Amount(EnumStock.UPGRADE_TOKEN),

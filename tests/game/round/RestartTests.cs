@@ -38,7 +38,7 @@ public class RestartTests
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
-        // Leaves out rewards for returning to the game (ITimeReward), because they are saved only if the build switches them on.
+        // ITimeReward is left out, because it is saved only if the build switches it on.
         var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
         Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }

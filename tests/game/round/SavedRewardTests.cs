@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>If the game is killed, rewards that a window has shown are neither lost nor given twice. Tests restart the game from copied folders.</summary>
+/// <summary>If the game is killed, rewards that a window has shown are neither lost nor given twice.</summary>
 public class SavedRewardTests
 {
     readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
@@ -117,7 +117,7 @@ public class SavedRewardTests
         }
     }
 
-    /// <summary>The map shows the power of the helmet that the boss will give. The window that offers a second life must show the same number.</summary>
+    /// <summary>The map and the window that offers a second life show the power of this helmet in advance.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {
@@ -350,7 +350,7 @@ public class SavedRewardTests
         driver.Press("ChestsOpenWindow", "Claim");
     }
 
-    /// <summary>Fills the disk, then moves the saved game away. The game has to go on, warn once about each problem, and save as soon as it can.</summary>
+    /// <summary>Fills the disk, then moves the saved game away. The game has to go on.</summary>
     void FillDiskAndTakeItAway(GameDriver driver)
     {
         if (!File.Exists("/dev/full"))

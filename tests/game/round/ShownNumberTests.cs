@@ -9,7 +9,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Compares the numbers that windows show for equipment with its effect in a fight, for every item and quality.</summary>
+/// <summary>Compares the numbers that windows show for equipment with its effect in a fight.</summary>
 public class ShownNumberTests
 {
     static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];
@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Returns 18, 24, 21 and 28 for "18 + 3 - 24 + 4", which means: damage from 18 to 24, and from 21 to 28 after the next upgrade.</summary>
+    /// <summary>Returns 18, 24, 21 and 28 for "18 + 3 - 24 + 4": the damage now, and after the next upgrade.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
@@ -151,7 +151,7 @@ public class ShownNumberTests
         }
     }
 
-    /// <summary>Each upgrade needs its own row in level_stats. Without this row, the upgrade would cost coins and change nothing.</summary>
+    /// <summary>Each upgrade needs its own row in level_stats. Without this row, it would change nothing.</summary>
     [Fact]
     public void Each_upgrade_of_a_season_reward_improves_it()
     {
@@ -253,7 +253,7 @@ public class ShownNumberTests
             item.Weapon != null ? StatsHelper.GetWeaponFigures(item).Dps : StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST);
     }
 
-    /// <summary>The affix can appear on any weapon. Only a crossbow, with its single bolt, may gain nothing.</summary>
+    /// <summary>Weapons with a single bullet are left out.</summary>
     [Fact]
     public void The_affix_for_larger_magazines_adds_at_least_one_bullet()
     {

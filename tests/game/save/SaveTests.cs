@@ -75,7 +75,7 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>A folder or a pipe with the name of a file must be renamed. The game cannot save to a folder, and reading a pipe might never end.</summary>
+    /// <summary>The game cannot save to a folder, and reading a pipe might never end.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -130,7 +130,7 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
-    /// <summary>The folder may be missing because its disk was unplugged. Then the game must not create the folder again.</summary>
+    /// <summary>The game must not create a missing folder again, because its disk may be unplugged.</summary>
     [Fact]
     public void Saving_fails_while_the_folder_is_missing_or_another_game_uses_it()
     {
@@ -157,7 +157,7 @@ public class SaveTests
         Assert.Equal("won", section.Text);
     }
 
-    /// <summary>During a fight, the game does not wait until its file is on the disk. If the file gets lost, the older copy has to be intact.</summary>
+    /// <summary>A file that was saved during a fight can get lost, so the older copy has to stay intact.</summary>
     [Fact]
     public void Saving_during_a_fight_does_not_change_the_copy()
     {
@@ -191,7 +191,7 @@ public class SaveTests
         Assert.False(File.Exists(_file + ".unread2"));
     }
 
-    /// <summary>An older version of the game may not know a weapon, a chest or a level. The file is kept, so that a newer version can read it again.</summary>
+    /// <summary>The file is kept for newer versions of the game, which know these records.</summary>
     [Fact]
     public void A_saved_game_with_unknown_records_is_kept_once_under_another_name()
     {

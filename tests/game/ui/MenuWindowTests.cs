@@ -32,7 +32,7 @@ public sealed class MenuWindowTests : WindowTests
     public void A_locked_page_shows_its_lock_from_the_first_frame() =>
         Assert.Equal((true, false), (IsSeen(UI.Show<MainWindow>(), "Menu/Operations/Locked"), IsSeen(UI.GetWindow<MainWindow>()!, "Menu/Campaign/Locked")));
 
-    /// <summary>The map of a location also prepares the loading screen of the next location, because the player goes there directly after the boss.</summary>
+    /// <summary>The map of a location also prepares the loading screen of the next location.</summary>
     [Fact]
     public void Images_for_loading_screens_are_drawn_while_the_map_is_open()
     {
@@ -90,7 +90,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.True(IsSeen(menu, Map + "Next"));
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
-        // When a location is won, the menu offers the first level of the next one. After the last location there is no arrow to a next level.
+        // The menu offers the first level of each location as soon as the one before is won.
         uint first = 0;
         foreach (var conf in WorldNavigator.Locations)
         {
@@ -209,7 +209,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));
     }
 
-    /// <summary>The player changes the language in a window above the menu. The menu stays open, so it has to renew its texts.</summary>
+    /// <summary>The menu stays open while the player changes the language, so it has to renew its texts.</summary>
     [Fact]
     public void A_new_language_changes_the_texts_of_all_pages_at_once()
     {
@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color has only one icon, even if the level lists the color twice. A level without colors shows a pale icon, named "None".</summary>
+    /// <summary>Each color has one icon. A level without colors shows the icon "None".</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {

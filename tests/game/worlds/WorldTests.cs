@@ -191,8 +191,7 @@ public sealed class WorldTests : IDisposable
                 level = Start(EnumWorld.LEVEL, new LoggingSystem(_log, "level"), new LoggingSystem(_log, "level's end", () => _worlds.Destroy(EnumWorld.LEVEL)), new LoggingSystem(_log, "rest"));
         }));
         _worlds.Update();
-        // A world that is created during a frame is also updated in this frame. If a system destroys its own world, the remaining systems of that
-        // world still run.
+        // A new world is updated in the same frame. A world that destroys itself still finishes its frame.
         Assert.Equal("game, level, level's end, rest, level ends, level's end ends, rest ends", Take());
         Assert.True(level!.IsDestroyed && !_worlds.Has(EnumWorld.LEVEL));
         _worlds.Update();
