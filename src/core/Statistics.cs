@@ -110,7 +110,7 @@ public sealed class NullUserAcquisitionSDK : IUserAcquisitionSDK
     public void SendEvent(string eventName) { }
 }
 
-/// <summary>Reports the player's progress to the service that knows which advertisement brought him. Does nothing if there is no such service.</summary>
+/// <summary>Reports the player's progress to the service that knows which advertisement brought him.</summary>
 public static class UserAcquisition
 {
     sealed class State

@@ -13,10 +13,10 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Seconds to wait after the menu has appeared, before creating icons that no window shows yet. Otherwise they could slow down the menu.</summary>
+    /// <summary>Seconds to wait after the menu has appeared, before drawing icons that are not needed yet.</summary>
     const float MenuSeconds = 1.5f;
 
-    /// <summary>Actions that compile shaders while a level loads. Compiling a shader during the fight would freeze the game for up to 100 ms.</summary>
+    /// <summary>Actions that compile shaders while a level loads, so that the fight does not freeze.</summary>
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
     int _quality;
@@ -39,10 +39,10 @@ public sealed unsafe class GameRenderer : IDisposable
 
     public Action<string>? AfterStep { get; set; }
 
-    /// <summary>Resolution of the world: 0.5 is half the width and height of the screen. The interface always has the full resolution.</summary>
+    /// <summary>Resolution of the world: 0.5 is half the width and height of the screen.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the last frame drew the world. During a pause, or while a window covers the menu, the world is not drawn.</summary>
+    /// <summary>Whether the last frame drew the world, not only the interface.</summary>
     public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Whether the player is still waiting for the menu. Other work is postponed as long as this is true.</summary>
@@ -59,7 +59,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Uses an existing texture for an image, so that its file is not loaded again.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _aside.Keep(picture, texture);
 
-    /// <summary>Changes the graphics quality. The game may freeze for a moment, because shaders are compiled and places are loaded again.</summary>
+    /// <summary>Changes the graphics quality. The game may freeze for a moment.</summary>
     public void SetQuality(int quality)
     {
         if (quality == _quality)
@@ -69,7 +69,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // after creating the new painter, so that shaders that both painters use are not compiled again
+            former.Dispose();       // not earlier, so that shaders that both painters use are not compiled again
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -93,7 +93,7 @@ public sealed unsafe class GameRenderer : IDisposable
     }
 
     /// <param name="destination">The framebuffer to draw to; 0 is the window.</param>
-    /// <param name="isMeasured">True to draw the world even if a window covers it, in order to measure how long that takes.</param>
+    /// <param name="isMeasured">True to draw the world even if a window covers it.</param>
     public void Draw(uint destination, Vector2 size, bool isMeasured = false)
     {
         AfterStep?.Invoke("game");
@@ -136,7 +136,6 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("interface");
     }
 
-    /// <summary>Draws one missing icon. During a level, and just after the menu has appeared, only icons that a window shows are drawn.</summary>
     void MakeIcon(bool isLevel)
     {
         if (IsMenuAwaited)
@@ -146,7 +145,7 @@ public sealed unsafe class GameRenderer : IDisposable
         _hasDrawn = true;
     }
 
-    /// <summary>Draws what all cameras except the main one see, such as the view through a rifle scope. The interface shows these images.</summary>
+    /// <summary>Draws the images of all other cameras, such as the view through a rifle scope.</summary>
     void DrawAside(PlaceList places, bool isLevel)
     {
         _painter ??= new(Desktop.Quality.Levels[_quality]);         // not created earlier, because that would delay the start
@@ -163,7 +162,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world even if a window covers it. The world's first frame takes long, so it is drawn behind the loading screen.</summary>
+    /// <summary>Whether to draw the world while a window covers it.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)
@@ -175,7 +174,7 @@ public sealed unsafe class GameRenderer : IDisposable
         return !_hasDrawnWhole && G.ECS.Has(EnumWorld.MENU);
     }
 
-    /// <summary>Defragments the memory during the loading screen. Otherwise the runtime would do it later, and the fight would freeze for 100 ms.</summary>
+    /// <summary>Defragments the memory during the loading screen. Later, this would freeze the fight.</summary>
     void TidyMemory()
     {
         _isTidy = true;

@@ -9,10 +9,10 @@ namespace Korvel.Desktop;
 
 public sealed class GameWindow : IDisposable
 {
-    /// <summary>Longest time step in seconds. After a longer interruption, the game continues as if only this much time had passed.</summary>
+    /// <summary>Longest time step in seconds, so that nothing jumps after an interruption.</summary>
     const float LongestFrame = 0.1f;
 
-    /// <summary>Frames per second while the game starts. There are many, because each frame does one step of loading.</summary>
+    /// <summary>Frames per second while the game starts. Each frame does one step of loading.</summary>
     const int StartRate = 250;
 
     /// <summary>Frames per second while the player uses another program.</summary>
@@ -45,7 +45,7 @@ public sealed class GameWindow : IDisposable
         host.Draw = Draw;
     }
 
-    /// <summary>The wanted number of frames per second. It is never low while the game loads, because each frame does one step of loading.</summary>
+    /// <summary>The wanted number of frames per second.</summary>
     static int FrameRate
     {
         get
@@ -65,8 +65,7 @@ public sealed class GameWindow : IDisposable
     /// <summary>Runs the game until the player closes the window or the game quits.</summary>
     public void Run()
     {
-        // The operating system sends these signals when it shuts down, when the terminal is closed or
-        // when the player presses Ctrl+C there. The game then leaves the loop below, and saves before it ends.
+        // These signals mean that the game has to end, for example because the computer shuts down.
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
         using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
@@ -105,7 +104,7 @@ public sealed class GameWindow : IDisposable
         _mouse.Read(Pointer.Current, Size);
         Keys.Read();
         float time = (float)_clock.Elapsed.TotalSeconds;
-        if (!G.MainLoaderIsVisible)     // during loading, long frames do no harm, because nothing moves yet
+        if (!G.MainLoaderIsVisible)     // during loading, long frames do no harm
             time = MathF.Min(time, LongestFrame);
         _clock.Restart();
         Raylib.BeginDrawing();  // to limit the frame rate, EndDrawing measures the time since this call

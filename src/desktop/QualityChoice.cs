@@ -1,5 +1,4 @@
-// Applies the graphics quality that the player has chosen. If he has not chosen one, the game measures
-// at each start how fast this computer draws, as soon as a 3D scene is visible.
+// Applies the graphics quality that the player has chosen. If he has not chosen one, measures how fast this computer draws.
 using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -9,10 +8,10 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    /// <summary>Frames that are drawn to measure how fast a quality is. Only the fastest frame counts, because other programs may slow down the rest.</summary>
+    /// <summary>Frames that are drawn to measure how fast a quality is. Only the fastest one counts.</summary>
     const int MeasuredFrames = 4;
 
-    /// <summary>Frames after which the resolution is reduced, if even the fastest of them took too long.</summary>
+    /// <summary>Frames that must all be too slow before the resolution is reduced.</summary>
     const int FramesToFall = 8;
 
     /// <summary>Frames after which the resolution may be raised. Must be a multiple of <see cref="FramesToFall"/>.</summary>
@@ -61,11 +60,11 @@ static unsafe class QualityChoice
     {
         public bool IsDone;
 
-        /// <summary>Separate resolutions for fights and for menus. Menus can have a higher one, because 30 frames per second are enough there.</summary>
+        /// <summary>Separate resolutions for fights and for menus, where 30 frames per second are enough.</summary>
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 
-    /// <summary>Returns the player's choice. If there is none, returns the highest quality, or the lowest on computers without a graphics card.</summary>
+    /// <summary>Returns the quality that the player has chosen, or a default.</summary>
     public static int Load()
     {
         int chosen = Save.QualityKey;
@@ -74,7 +73,7 @@ static unsafe class QualityChoice
         return Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
     }
 
-    /// <summary>Chooses a quality if the player has not. Adjusts the resolution while the lowest quality is used. Must be called after each frame.</summary>
+    /// <summary>Applies the graphics quality, and adjusts it to the speed of this computer. Must be called after each frame.</summary>
     /// <param name="begun">The time at which drawing the frame began, from <see cref="Stopwatch.GetTimestamp"/>.</param>
     public static void Watch(GameRenderer renderer, long begun)
     {

@@ -19,7 +19,7 @@ static class WindowOpening
         if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             GiveUp("Vosk cannot load raylib. It needs a 64-bit processor of Intel or AMD, or a Mac. Linux must be from 2022 or later.");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        // Only macOS needs this flag to draw with the full resolution of the screen. On other systems it would distort mouse positions.
+        // Only macOS needs this flag. On other systems, it would make mouse positions wrong.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
         Raylib.SetConfigFlags(ConfigFlags.HiddenWindow | ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
         Raylib.SetTraceLogCallback(&TellWhyNoWindow);
@@ -45,7 +45,7 @@ static class WindowOpening
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
         _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
-        // Error 65542 means that there is no OpenGL at all. On Windows, other errors of OpenGL begin with "WGL: ".
+        // The last two mean that OpenGL is missing or too old.
         string[] last = ["Failed to create", "Failed to initialize", "Error: 65542", "WGL: "];
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
@@ -92,10 +92,7 @@ static class WindowOpening
             Raylib.UnloadImage(icons[i]);
     }
 
-    /// <summary>
-    /// Makes the window visible with a simple copy of the loading screen in content/scenes/loader.yaml. The
-    /// real one can take seconds to appear at the first start, because the letters have to be drawn first.
-    /// </summary>
+    /// <summary>Shows the window with a simple copy of the loading screen (content/scenes/loader.yaml), until the real one is ready.</summary>
     public static Texture2D ShowWait(Task<Raylib_cs.Image> photograph)
     {
         float width = Raylib.GetScreenWidth(), height = Raylib.GetScreenHeight();
@@ -104,7 +101,7 @@ static class WindowOpening
         float scale = MathF.Max(width / picture.Width, height / picture.Height);
         var seen = new Vector2(width, height) / scale;
         Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
-        Raylib.SwapScreenBuffer();      // the window was resized after its creation; without this, the first frame would still have the old size
+        Raylib.SwapScreenBuffer();      // otherwise, the first frame would have the wrong size
         Raylib.BeginDrawing();
         Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
         Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));

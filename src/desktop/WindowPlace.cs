@@ -1,5 +1,4 @@
-// Position and size of the window. The window opens where it was when the game last ended, if that place is
-// still on a screen. When the player drags the window to a larger or smaller screen, its size changes, too.
+// Position and size of the window. The position is saved. The size depends on the screen.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -35,7 +34,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On Linux, the main monitor is 0. GetCurrentMonitor may return another one, because X11 opens the window in the top left corner.
+        // On Linux, the main monitor is 0, but the window may open on another one.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }
@@ -64,7 +63,7 @@ sealed partial class WindowPlace
         return true;
     }
 
-    /// <summary>Saves the window's position for the next start. A maximised window is saved as centred; otherwise it would open in a corner.</summary>
+    /// <summary>Saves the window's position for the next start.</summary>
     public static void Keep()
     {
         if (Raylib.IsWindowMinimized())     // a minimised window has no position
@@ -103,7 +102,7 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Resizes a window that was dragged to another screen. Its centre does not move, so that the window stays on that screen.</summary>
+    /// <summary>Resizes a window that was dragged to another screen. Its centre does not move.</summary>
     /// <param name="height">Height of the screen on which the window was before.</param>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
@@ -111,7 +110,7 @@ sealed partial class WindowPlace
         return Within(screen, Whole(window.Position + (window.Size - size) / 2), size);
     }
 
-    /// <summary>Moves a window completely onto a screen. The title bar has to be visible, too, because the player needs it to move the window.</summary>
+    /// <summary>Moves a window completely onto a screen, including its title bar.</summary>
     static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size)
     {
         var first = screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle));

@@ -16,7 +16,7 @@ public static class Assets
     public static T[] LoadAll<T>(string path) where T : EngineObject =>
         Resources.LoadAll<T>(path) is { Length: > 0 } all ? all : throw NotFound(path);
 
-    /// <summary>Loads a resource in the next frame. If a loop loads many resources, the game draws a frame between them and does not freeze.</summary>
+    /// <summary>Loads a resource in the next frame, so that loading many in a loop does not freeze the game.</summary>
     public static async Task<T> LoadAsync<T>(string path) where T : EngineObject
     {
         await FrameTask.NextFrame();
@@ -62,7 +62,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>Returns an object to its pool after a delay in game time. If the object is returned in the meantime, the delayed return is cancelled.</summary>
+    /// <summary>Returns an object to its pool after a delay in seconds of game time.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

@@ -13,11 +13,11 @@ public sealed class TemplateReference : Component
 {
     public SceneObject? Template { get; internal set; }
 
-    /// <summary>Counts how many times the object was returned to its pool. A delayed release is cancelled if this number has changed in the meantime.</summary>
+    /// <summary>Number of times the object was returned to its pool.</summary>
     internal int Use { get; set; }
 }
 
-/// <summary>Keeps the objects that were cloned from one template, and reuses those that were released. Destroying the pool destroys all of them.</summary>
+/// <summary>Clones a template, and reuses the clones that were released.</summary>
 public sealed class ObjectPool : Component
 {
     readonly List<SceneObject> _buffer = [], _inactive = [];
@@ -90,7 +90,7 @@ public sealed class ObjectPoolManager : LazySingleton<ObjectPoolManager>
 {
     readonly Dictionary<SceneObject, ObjectPool> _poolsDict = [];
 
-    /// <summary>Creates a pool for the caller alone. The caller has to destroy it, because DestroyAllPools does not.</summary>
+    /// <summary>Creates a pool that the caller has to destroy.</summary>
     public static ObjectPool CreateLocalPool(SceneObject template) =>
         new SceneObject(template.Name + " Pool").AddComponent<ObjectPool>().Init(template);
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A service that is loaded with a scene and stays in all later scenes. Instance is null until that scene is loaded.</summary>
+/// <summary>A service that is loaded with a scene and stays until the game ends. Instance is null until the service is loaded.</summary>
 public abstract class Singleton<T> : Component where T : Singleton<T>
 {
     sealed class Found

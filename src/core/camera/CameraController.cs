@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Switches the main camera between several virtual cameras. All of these follow one invisible object, which moves to the current target.</summary>
+/// <summary>Switches the main camera between several virtual cameras.</summary>
 public sealed class CameraController : Component
 {
     [Authored] CameraItem[] _cameras = [];
@@ -149,7 +149,7 @@ public sealed class CameraController : Component
             other.camera!.Object.SetActive(false);
         if (_inLevelCamera?.camera.IsAlive() == true)
             _inLevelCamera.camera.Object.SetActive(false);
-        _inLevelCamera = _cameras.Contains(item) ? null : item;     // a camera of the level is not in _cameras, so the loop above would not deactivate it
+        _inLevelCamera = _cameras.Contains(item) ? null : item;     // null for a camera that the loop above deactivates
         item.camera!.Object.SetActive(true);
         ActiveCamera = item;
     }

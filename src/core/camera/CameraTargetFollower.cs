@@ -14,7 +14,7 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
 
     public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
 
-    /// <summary>Returns the next position and rotation of a follower: one step closer to the target, or at the target if the step is infinite.</summary>
+    /// <summary>Returns the follower's next position and rotation, one step closer to the target.</summary>
     internal (Vector3 Position, Quaternion Rotation) Follow(Transform follower, Transform target, Vector3 offset, float step)
     {
         var position = Over(target.Position + offset);
@@ -77,7 +77,7 @@ public sealed class CameraTargetFollower : Component
             _overwrites = overwrites;
     }
 
-    /// <summary>Moves smoothly to the current position of the target, without turning. Afterwards, the follower follows the target as usual.</summary>
+    /// <summary>Moves smoothly to the target's position, and then follows the target.</summary>
     public void StartTransition(CameraTransition transition)
     {
         _isFollow = false;

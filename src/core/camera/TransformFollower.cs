@@ -13,7 +13,7 @@ public enum EnumFollowType
     TOWARDS,
 }
 
-/// <summary>Makes its object copy the position or rotation of a target, or both. The object stays where it is if the target is destroyed.</summary>
+/// <summary>Makes its object copy the position or rotation of a target, or both.</summary>
 public sealed class TransformFollower : Component
 {
     public enum UpdateType

@@ -9,7 +9,7 @@ public static partial class CanvasExtensions
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);
 
-    /// <summary>Returns the point of the world that is visible at a canvas position, dist metres from the camera. If dist is negative, returns zero.</summary>
+    /// <summary>Returns the point of the world that is visible at a canvas position, dist metres from the camera.</summary>
     public static Vector3 CanvasToWorldPosition(this Canvas canvas, Vector3 canvasPosition, float dist, Camera? camera = null) =>
         dist < 0 ? Vector3.Zero : (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
 

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Robert Penner's easing curves, a linear one and a spring, each with its derivative. The functions In and
-/// InSlope contain only the ease-in curves. Ease-out curves are their mirror images, and ease-in-out joins both.
-/// </summary>
+/// <summary>Robert Penner's easing curves and their derivatives. Ease-out curves are calculated from ease-in curves.</summary>
 public static partial class EasingFunction
 {
     public enum Ease
@@ -26,7 +23,7 @@ public static partial class EasingFunction
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>Returns a number between start and end, according to an easing curve. If ease is invalid, returns the progress itself.</summary>
+    /// <summary>Returns a number between start and end, according to an easing curve.</summary>
     /// <param name="value">The progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;
@@ -35,7 +32,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>Returns (EaseInQuad, 0) for EaseInQuad, (EaseInQuad, 1) for EaseOutQuad, (EaseInQuad, 2) for EaseInOutQuad, and so on.</summary>
+    /// <summary>Splits EaseOutQuad, for example, into its family (EaseInQuad) and its way: 0 is in, 1 is out, 2 is both.</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;

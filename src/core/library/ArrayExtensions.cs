@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Helpers for lists. First and Last replace the methods of LINQ, and throw ArgumentOutOfRangeException if the list is empty.</summary>
+/// <summary>Helpers for lists. First and Last throw an exception if the list is empty.</summary>
 public static partial class ArrayExtensions
 {
     public static bool IsEmpty<T>(this IReadOnlyList<T> list) => list.Count == 0;

@@ -1,4 +1,4 @@
-/// <summary>Lets the player choose a language from a drop-down list. German, for example, is called "Deutsch" there.</summary>
+/// <summary>Lets the player choose a language from a drop-down list.</summary>
 public sealed class ChangeLanguage : Component
 {
     [Authored] public Label activeItemText = null!;

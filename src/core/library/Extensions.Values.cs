@@ -46,7 +46,7 @@ public static partial class Extensions
 
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
-    /// <summary>Returns a color for a number, so that numbered objects can be told apart. Neighbouring numbers get very different colors.</summary>
+    /// <summary>Returns a color for a number. Neighbouring numbers get very different colors.</summary>
     public static Color AsColor(this int n)
     {
         uint h = (uint)n;

@@ -81,7 +81,7 @@ public sealed class SliderControl : Component
 
     public float GetDesiredSliderValue() => GetActiveItemIndex() is >= 0 and var index ? index : _slider.Value;
 
-    /// <summary>Returns the item that is nearest to a value of the slider. Halfway between two items, returns the first of them.</summary>
+    /// <summary>Returns the item that is nearest to a value of the slider.</summary>
     public SliderItem? GetDesiredActiveItemFromSliderValue(float value)
     {
         for (int i = 0; i < ItemsCount; i++)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>One state of a <see cref="SliderControl"/>. It is chosen when the finger touches it, not when the finger is lifted.</summary>
+/// <summary>One of the states that the player can choose with a <see cref="SliderControl"/>.</summary>
 public sealed class SliderItem : Component, IPointerTarget
 {
     Image _activeImage = null!, _inactiveImage = null!;

@@ -14,7 +14,7 @@ public static partial class TransformExtensions
         return made;
     }
 
-    /// <summary>Searches an object and everything below it, nearest first. Returns null if the object has no children, even if its own name matches.</summary>
+    /// <summary>Searches an object and everything below it, nearest first. Returns null if the object has no children.</summary>
     public static Transform? GetChildRecursive(this Transform target, string name)
     {
         if (target.ChildCount == 0)

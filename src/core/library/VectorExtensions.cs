@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Measures vectors in a plane, and rotates them. MagnitudeXZ, for example, ignores Y. Angles are in degrees.</summary>
+/// <summary>Measures and rotates vectors. MagnitudeXZ, for example, ignores Y. Angles are in degrees.</summary>
 public static class VectorExtensions
 {
     public static float SqrMagnitudeXY(this Vector3 vector) => XY(vector).LengthSquared();

@@ -24,7 +24,7 @@ public sealed class NullLoader : ILoader
     public void Close() { }
 }
 
-/// <summary>Loads the game's scene behind a progress bar. It belongs to the first scene, and Close unloads that scene.</summary>
+/// <summary>Loads the game's scene behind a progress bar.</summary>
 public sealed class Loader : Singleton<Loader>, ILoader
 {
     /// <summary>The progress at which a loaded scene waits until AllowActivation is set.</summary>

@@ -10,7 +10,7 @@ public sealed class StartRefusal(string term, Exception? inner = null, string fo
     public string Folder => folder;
 }
 
-/// <summary>The message that appears if the game cannot start or go on. It works without the game's windows, because these may have failed to load.</summary>
+/// <summary>The message that appears if the game cannot start or go on. It works without the game's windows.</summary>
 public sealed class StartFailure : Component
 {
     const string Template = "UI/StartFailure";
@@ -27,10 +27,10 @@ public sealed class StartFailure : Component
 
     static State Of => Host.Current.Store<State>();
 
-    /// <summary>The error that stopped the game, or null. After such an error, the program ends with the exit code 1.</summary>
+    /// <summary>The error that stopped the game, or null.</summary>
     public static Exception? Cause => Of.Cause;
 
-    /// <summary>Logs an error and shows the message. Only the first error is shown, because later ones are usually its consequences.</summary>
+    /// <summary>Logs an error. Shows the first one to the player.</summary>
     public static void Report(Exception cause)
     {
         Log.Error(cause is StartRefusal ? cause.Message : $"The game cannot go on: {cause}");
@@ -59,7 +59,7 @@ public sealed class StartFailure : Component
         _quit.Clicked.Add(Host.Current.Quit);
     }
 
-    /// <summary>Lets Escape, Enter and the space bar press the button Quit. Usually WindowsController does that, but it may have failed to load.</summary>
+    /// <summary>Lets Escape, Enter and the space bar press the button Quit.</summary>
     protected override void OnUpdate()
     {
         var keys = Keyboard.Current;

@@ -79,7 +79,7 @@ public static class Sound
             clip.Source.Play();
     }
 
-    /// <summary>Plays a sound. If the same sound is still playing, both are heard; with Play, the old one would stop.</summary>
+    /// <summary>Plays a sound. The same sound can be heard several times at once.</summary>
     public static void PlayOneShot(string soundName)
     {
         var clip = Find(soundName);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The clock for rewards that depend on time: the computer's clock, corrected by a web server whenever the player comes back to the game.</summary>
+/// <summary>The clock for rewards that depend on time. It gets the correct time from a web server.</summary>
 public sealed class NetTime : LazySingleton<NetTime>
 {
     const string Server = "https://www.example.com/", ShortName = "the time server";

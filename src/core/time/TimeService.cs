@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Controls the speed of the game. SetTimeScale is for pauses and slow motion, SetBaseTimeScale makes automatic tests run faster.</summary>
+/// <summary>Controls the speed of the game, for pauses and slow motion.</summary>
 public sealed class TimeService : Singleton<TimeService>
 {
     float _timeScale = 1;
@@ -8,7 +8,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float BaseTimeScale { get; private set; } = 1;
 
-    /// <summary>Seconds since the last frame. Clock.DeltaTime already contains BaseTimeScale, so this scale counts twice. In normal play, it is 1.</summary>
+    /// <summary>Seconds since the last frame. BaseTimeScale counts twice here, but in normal play it is 1.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;

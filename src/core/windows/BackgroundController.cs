@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Fades the dark background behind windows in and out. A fade can be reversed at any time, without a jump in brightness.</summary>
+/// <summary>Fades the dark background behind windows in and out.</summary>
 public sealed class BackgroundController : Component
 {
     [Authored] Graphic _backgroundImage = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The button for the normal reward. Beside it, another button offers a larger reward for watching a video.</summary>
+/// <summary>The button for players who do not want to watch a video for a larger reward.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;

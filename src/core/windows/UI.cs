@@ -28,7 +28,7 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
-    /// <summary>Returns the windows that may cover this one. A lower ZOrder is further in front, but an <see cref="IAside"/> never covers anything.</summary>
+    /// <summary>Returns the visible windows that may cover this one.</summary>
     public static IEnumerable<Window> GetCovers(Window window) =>
         GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
 
@@ -36,21 +36,21 @@ public static class UI
 
     public static int VisibleCount() => Controller.GetVisibleStack().Count;
 
-    /// <summary>Starts a routine that does not stop when a window closes, because it belongs to an object that is always active.</summary>
+    /// <summary>Starts a routine that does not stop when a window closes.</summary>
     public static Routine StartRoutine(IEnumerator routine) => Controller.StartRoutine(routine);
 
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
-    /// <summary>Returns a window without showing it, so that the caller can fill it first. If the window is still closing, creates a new one.</summary>
+    /// <summary>Returns a window without showing it, so that the caller can fill it first.</summary>
     public static T Prepare<T>() where T : Window => Controller.PrepareWindow<T>()!;
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
-    /// <summary>Returns a window by the full name of its class. Throws for the windows in src/game: use the overload with a Type for them.</summary>
+    /// <summary>Returns a window by the full name of its class, which must be in src/core.</summary>
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 
-    /// <summary>Shows a window and returns it. If the window was destroyed without Close, returns null, and the next call creates a new one.</summary>
+    /// <summary>Shows a window. Returns null if the window was destroyed without Close.</summary>
     public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate)!;
 
     public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate)!;

@@ -24,10 +24,10 @@ public abstract class Window : Component
 
     public virtual bool CanBeClosedByBackground => false;
 
-    /// <summary>The button that Escape presses, or null. By default, it is the one named "Close" in the template.</summary>
+    /// <summary>The button that Escape presses, or null.</summary>
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
-    /// <summary>The button that Enter and the space bar press, or null. By default, it is the amber button, if there is only one and it buys nothing.</summary>
+    /// <summary>The button that Enter and the space bar press, or null.</summary>
     public virtual Button? MainButton
     {
         get
@@ -50,7 +50,7 @@ public abstract class Window : Component
         OnInit();
     }
 
-    /// <summary>Shows the window. Does nothing if the window is visible, even during its closing animation.</summary>
+    /// <summary>Shows the window. Does nothing while it is visible or closing.</summary>
     public void Show(bool immediate = false)
     {
         if (IsVisible())
@@ -77,7 +77,7 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            // FinishHiding calls other code. If that code calls Hide again, nothing happens, because _animationIsPlaying is still true.
+            // FinishHiding may call Hide again. That does nothing while _animationIsPlaying is true.
             try
             {
                 FinishHiding();
@@ -136,7 +136,7 @@ public abstract class Window : Component
 
     public void SetMouseInteraction(bool state) => Object.GetOrCreate<CanvasGroup>().BlocksPointer = state;
 
-    /// <summary>Hides the window if the animation that has just ended was its closing animation. Must be called at the end of every animation.</summary>
+    /// <summary>Must be called when an animation of the window has ended. After the closing animation, hides the window.</summary>
     public void AnimationComplete()
     {
         var pending = _animationCompleteCallback;

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window in and out. If only a part of the window slides (its card), the whole window also fades.</summary>
+/// <summary>Slides a window, or its card, in and out.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType
@@ -54,7 +54,7 @@ public sealed class WindowAnimationSettings : Component
             .Eased(Ease.Linear).Unscaled().OwnedBy(this)
             .OnCompleted(() =>
             {
-                // The window returns to its place even after it has slid out, because it may be shown without an animation next time.
+                // Moves the window back to its place, because it may be shown without an animation next time.
                 rect.AnchoredPosition = _rest.Value;
                 group?.Alpha = 1;
                 GetComponent<Window>()?.AnimationComplete();

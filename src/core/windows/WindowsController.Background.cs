@@ -31,7 +31,7 @@ public sealed partial class WindowsController
 
     void PushBackgroundUnder(Window window)
     {
-        _background.SiblingIndex = 0;       // the background has to be behind the window before the next line reads the window's index
+        _background.SiblingIndex = 0;       // this can change the window's index, which the next line needs
         _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);
     }
 

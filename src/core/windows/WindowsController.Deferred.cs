@@ -1,4 +1,4 @@
-// Windows that wait until no other window is visible, and routines that wait until a window exists or has closed.
+// Shows windows when no other window is visible, and waits until windows exist or have closed.
 namespace Korvel.Vosk.Core;
 
 public sealed partial class WindowsController

@@ -67,7 +67,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window's template. Its file usually has the name of the class; if not, all templates are loaded, which takes longer.</summary>
+    /// <summary>Returns a window's template. This is slow if its file does not have the name of the class.</summary>
     static Window? FindTemplate(Type type)
     {
         if (Resources.Load($"{Templates}/{type.Name}", type) is Window named && named.GetType() == type)
@@ -98,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that can be shown at once. If the existing window is still closing, destroys it and creates a new one.</summary>
+    /// <summary>Returns a window that can be shown at once. If the old one is still closing, creates a new one.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
@@ -151,7 +151,7 @@ public sealed partial class WindowsController : Component
         window.OnAfterClose += OnAfterWindowClose;
     }
 
-    /// <summary>Sorts the visible windows: a lower ZOrder is further in front. With the same ZOrder, the window that was shown later is in front.</summary>
+    /// <summary>Sorts the visible windows by ZOrder. If it is equal, the one that was shown later is in front.</summary>
     void OnWindowShow(Window window)
     {
         _hidingWindows.Remove(window);

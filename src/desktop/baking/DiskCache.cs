@@ -1,5 +1,4 @@
-// Keeps on disk what takes long to create: baked light, skies, letters, icons, sounds. The name of a file contains a
-// hash of everything that the result depends on, so a change in the content creates a new file. The old file is deleted.
+// Keeps on disk what takes long to create, such as baked light. The name of a file contains a hash of everything that the file was made from.
 using System.Diagnostics.CodeAnalysis;
 using System.IO.Compression;
 using System.Runtime.InteropServices;
@@ -17,7 +16,7 @@ static class DiskCache
 
     const string Unfinished = ".unfinished";
 
-    /// <summary>True after the log has said that the cache cannot be written, so that this is logged only once.</summary>
+    /// <summary>True if the log already says that the cache cannot be written.</summary>
     static bool _isReported;
 
     /// <summary>Loads something from the cache or, if it is missing there, makes it and writes it into the cache.</summary>
@@ -26,7 +25,7 @@ static class DiskCache
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
-    /// <summary>Returns an entry of the cache. Its file may not exist yet. Must be called on the game's thread, but any thread can use the entry.</summary>
+    /// <summary>Returns an entry of the cache, whose file may not exist yet. Must be called on the game's thread.</summary>
     public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
 
     public sealed class Entry(string folder, string name, string key)
@@ -66,7 +65,7 @@ static class DiskCache
 
         public void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
-            // A random name, because the game may be running twice, and both copies may write this file.
+            // The game may be running twice, so each copy writes a file of its own.
             string unfinished = $"{_file}.{Path.GetRandomFileName()}{Unfinished}";
             try
             {
@@ -92,7 +91,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whether an unfinished file is left from a crash. If the file cannot be opened, the game is still writing it.</summary>
+        /// <summary>Whether no running game is still writing this unfinished file.</summary>
         static bool IsLeft(string unfinished)
         {
             try
@@ -119,7 +118,7 @@ static class DiskCache
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
     }
 
-    /// <summary>Returns the hash of a content file. Each hash is calculated only once, because hundreds of cached files depend on the same content.</summary>
+    /// <summary>Returns the hash of a content file, which is calculated only once.</summary>
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;

@@ -31,7 +31,7 @@ static unsafe class Glyphs
         return drawn;
     }
 
-    /// <summary>Draws a word without empty borders. Like all text in the game, it is narrower than in the font file.</summary>
+    /// <summary>Draws a word as an image without empty borders.</summary>
     public static Bitmap Word(string word, int lineHeight)
     {
         var letters = Draw(word, lineHeight);

@@ -1,12 +1,11 @@
-// The places (scenery from content/places) that can be drawn. A place is built again for each lighting, such as day and evening. Other
-// threads do this while the game runs, but only the game's thread can copy a place to the graphics card. It copies small pieces, over many frames.
+// The places (scenery from content/places) that can be drawn. Each is built once for every lighting, such as day and evening.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>The meshes and the texture of a place for one lighting, such as evening. They are in the memory of the graphics card.</summary>
-/// <param name="IsAtlasBorrowed">True if Atlas belongs to the same place in another lighting. Dispose then does not remove it.</param>
+/// <summary>The meshes and the texture of a place, in the memory of the graphics card.</summary>
+/// <param name="IsAtlasBorrowed">True if another LoadedPlace removes Atlas.</param>
 sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {
     public void Dispose()
@@ -18,8 +17,8 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlas
     }
 }
 
-/// <param name="later">Builds places that are not needed yet. It has its own thread, so that a level that is being loaded does not wait for them.</param>
-/// <param name="sketches">Builds simplified places (<see cref="Place.IsSketch"/>). It has its own thread, so that they do not wait for complete places.</param>
+/// <param name="later">Builds places that are not needed yet, on its own thread.</param>
+/// <param name="sketches">Builds simplified places (<see cref="Place.IsSketch"/>), on its own thread.</param>
 sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
@@ -28,22 +27,22 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
 
-    /// <summary>Places as they were before <see cref="IsPlain"/> changed. Each is shown until its new version is ready.</summary>
+    /// <summary>Old versions of places, shown until the new versions are ready.</summary>
     readonly Dictionary<Key, LoadedPlace> _former = [];
 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Empty vertex buffers for places that are being built again with another lighting. Creating a buffer later could freeze a fight.</summary>
+    /// <summary>Empty vertex buffers for places that are being built. Creating them later could freeze a fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
-    /// <summary>Empty textures for places that are being built. They will contain the <see cref="Markings"/> of these places.</summary>
+    /// <summary>Empty textures for the <see cref="Markings"/> of places that are being built.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
     /// <summary>True if <see cref="Find"/> must build a missing place at once instead of returning null.</summary>
     public bool IsPatient { get; set; }
 
-    /// <summary>Whether some places are still shown as they were before <see cref="IsPlain"/> changed.</summary>
+    /// <summary>Whether old versions of some places are still shown.</summary>
     public bool HasFormer => _former.Count > 0;
 
     /// <summary>Whether places have fewer triangles, for computers without a graphics card. Changing it loads all places again.</summary>
@@ -156,7 +155,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes a place from <see cref="_former"/>, with all its lightings. None of them can stay, because they share one texture.</summary>
+    /// <summary>Removes a place from <see cref="_former"/>, in all lightings.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

@@ -1,5 +1,4 @@
-// The meshes of figures (people from content/figures) and of objects. They are built when they are first
-// seen, and kept on disk. Because they move, only the shadow that they cast on themselves is baked.
+// The meshes of figures (people from content/figures) and of objects. They are built when they are first seen, and kept on disk.
 using System.Globalization;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -34,7 +33,7 @@ sealed class Models : IDisposable
         return mesh.Mesh;
     }
 
-    /// <summary>Returns the Coarse of a figure: 0 for full detail, 1 or 2 for fewer triangles. For enemies, 0 becomes 1, but -1 means full detail.</summary>
+    /// <summary>Returns how simply a figure is drawn: 0 for full detail, 1 or 2 for fewer triangles.</summary>
     public static int CoarsenessOf(Engine.Renderer body)
     {
         if (body.Coarse < 0)
@@ -44,7 +43,7 @@ sealed class Models : IDisposable
     }
 
     /// <summary>Returns the mesh for the current shape of an object, or null until it is ready.</summary>
-    /// <param name="isPlain">True for computers without a graphics card. Fire, and objects that a figure holds or wears, then have fewer triangles.</param>
+    /// <param name="isPlain">True for computers without a graphics card. Some objects then have fewer triangles.</param>
     /// <param name="needsShadow">False for fire, and for objects that a figure holds or wears.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {

@@ -1,11 +1,10 @@
-// Prepares the next level while the player is in the menu or looks at the results of a fight. Otherwise the loading screen would stay
-// for seconds, because the light of a new place has to be baked. If a victory in that level opens a new map, the map is prepared, too.
+// Prepares the next level before the player starts it, so that its loading screen is short.
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Prepares the level in small steps, because places that are needed at once have to wait until the current step ends.</param>
+/// <param name="workshop">Prepares the level in small steps.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
@@ -17,7 +16,7 @@ sealed class NextLevel(Workshop workshop)
         if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)
             return;
         if (UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>())
-            return;             // a fight needs all processor cores, and garbage collections caused by the preparation would freeze it
+            return;             // preparing the next level would slow down the fight
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));

@@ -1,5 +1,4 @@
-// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time. The enemy
-// appears a few frames later, and the shadow that it casts on itself appears up to half a second after that.
+// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;

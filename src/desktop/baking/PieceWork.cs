@@ -1,4 +1,4 @@
-// Spreads long work over several frames. It is for work that only the game's thread can do, above all copying to the graphics card.
+// Spreads long work over several frames, such as copying to the graphics card.
 namespace Korvel.Desktop;
 
 sealed class PieceWork

@@ -10,7 +10,7 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Version of the places with fewer triangles. Increase it when new code builds them differently, so that old cached files are ignored.</summary>
+    /// <summary>Increase this when places with fewer triangles are built differently. Old cached files are then ignored.</summary>
     const int PlainVersion = 3;
 
     /// <summary>Number of rays that measure the light at each vertex. <see cref="Sketch"/> uses fewer, to be faster.</summary>
@@ -18,7 +18,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
 
     public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);
 
-    /// <summary>Returns the complete place if it is in the disk cache. Otherwise quickly builds a simplified one, and does not save it.</summary>
+    /// <summary>Returns the complete place if it is in the disk cache. Otherwise quickly builds a simplified one.</summary>
     public static PlaceModel Sketch(in PlaceOrder order) => Kept(order).TryRead(Read, out var whole) ? whole : Build(order with { IsPlain = false }, isSketch: true);
 
     static DiskCache.Entry Kept(in PlaceOrder order)

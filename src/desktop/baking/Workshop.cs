@@ -1,12 +1,12 @@
-// Does long work on another thread, so that the game does not freeze. A host (the state of a running
-// game) belongs to one thread, so each workshop creates its own host, with the same content and cache.
+// Does long work on another thread, so that the game does not freeze. Each workshop has
+// its own host (the state of a running game), because a host belongs to one thread.
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <param name="share">Fraction of the processor cores that may bake light, from 0 to 1. The game needs the others.</param>
+/// <param name="share">Fraction of the processor cores that may bake light, from 0 to 1.</param>
 sealed partial class Workshop(float share) : IDisposable
 {
     Worker? _worker;
@@ -15,7 +15,7 @@ sealed partial class Workshop(float share) : IDisposable
 
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
-    /// <summary>Whether a fight is running. The workshop then uses only one thread with low priority, because drawing may need all processor cores.</summary>
+    /// <summary>Whether a fight is running. The workshop then uses only one thread, with low priority.</summary>
     public bool IsFight
     {
         get;
@@ -37,8 +37,8 @@ sealed partial class Workshop(float share) : IDisposable
     }
 
     /// <summary>Calls a function on the workshop's thread, after all functions that were requested earlier.</summary>
-    /// <param name="make">The function. It must not use objects of the running game, because they belong to the game's thread.</param>
-    /// <param name="isWaitedFor">True if the game cannot go on without the result. Nearly all processor cores are then used until it is ready.</param>
+    /// <param name="make">Must not use objects of the running game.</param>
+    /// <param name="isWaitedFor">True if the game cannot go on without the result.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
         bool isTooCalm = _worker is { IsCalm: true } && !IsFight;
@@ -80,7 +80,7 @@ sealed partial class Workshop(float share) : IDisposable
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>The thread of a workshop. It has a low priority in fights. On Linux, this cannot be undone, so a new thread replaces it afterwards.</summary>
+    /// <summary>The thread of a workshop. A fight lowers its priority. Linux cannot raise it again, so a new thread replaces it.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;

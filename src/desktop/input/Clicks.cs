@@ -1,5 +1,5 @@
-// Combines what raylib and the operating system report about the left mouse button. Raylib only knows whether the button is down when a frame begins:
-// it misses short clicks, and reports others at the wrong position. The operating system reports every click, but not on all computers.
+// Combines what raylib and the operating system report about the left mouse button. Raylib
+// misses short clicks, and the operating system does not report clicks on all computers.
 using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;
@@ -26,7 +26,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Raylib misses short clicks. So if another event has already followed, this one counts even if raylib has not noticed it.
+            // Raylib misses short clicks. They count if another event has already followed.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -34,7 +34,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // Waits one frame for raylib. If raylib still does not notice the event, the click was not for the game, but for the title bar, for example.
+            // If raylib has not noticed the click one frame later, it was not for the game.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;

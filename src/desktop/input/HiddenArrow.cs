@@ -1,12 +1,12 @@
-// The mouse arrow while the player aims. It is hidden, and jumps from an edge of the window back to the middle, so that he can aim further in the
-// same direction. With a touch screen, a pen or a remote desktop, these jumps have no effect: the arrow stays where he points.
+// The mouse arrow while the player aims. It is hidden, and jumps from an edge of
+// the window back to the middle, so that he can aim further in the same direction.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
 {
     readonly record struct Jump(Vector2 From, Vector2 To)
     {
-        /// <summary>Whether the mouse arrow has already jumped: it is then nearer to the end of the jump than to the start.</summary>
+        /// <summary>Whether the mouse arrow has already jumped.</summary>
         public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
     }
 

@@ -4,7 +4,7 @@ namespace Korvel.Desktop;
 
 static class Keys
 {
-    /// <summary>Tells the game which keys were pressed since the last frame, even if they have been released again.</summary>
+    /// <summary>Tells the game which keys were pressed since the last frame.</summary>
     public static void Read()
     {
         string editing = Raylib.IsKeyPressedRepeat(KeyboardKey.Backspace) ? "\b" : "";

@@ -10,13 +10,13 @@ sealed unsafe class Mouse
     {
         Visible,
 
-        /// <summary>While the player aims, the mouse arrow is invisible but still moves. <see cref="HiddenArrow"/> keeps it inside the window.</summary>
+        /// <summary>While the player aims, the mouse arrow is invisible but still moves.</summary>
         Hidden,
 
-        /// <summary>On Wayland, the mouse arrow is invisible and does not move while the player aims. Raylib still reports how the mouse moves.</summary>
+        /// <summary>Used instead of Hidden on Wayland. The mouse arrow does not move.</summary>
         Held,
 
-        /// <summary>The first frame after Held. Raylib may have replaced the arrow's new position by an old one, so the position is set again.</summary>
+        /// <summary>The first frame after Held. The position of the mouse arrow is set again, because raylib may have changed it.</summary>
         Returning,
     }
 
@@ -105,7 +105,7 @@ sealed unsafe class Mouse
         }
     }
 
-    /// <summary>Returns how many steps the wheel has turned since the last frame. Includes steps that only the operating system has reported.</summary>
+    /// <summary>Returns how many steps the wheel has turned since the last frame.</summary>
     float ReadWheel()
     {
         float seen = -Raylib.GetMouseWheelMove(), heard = 0;

@@ -108,7 +108,7 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>Ignores errors on <see cref="_display"/>, for example about a window that has just closed. By default, they would end the program.</summary>
+    /// <summary>Ignores errors on <see cref="_display"/>. By default, they would end the program.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 

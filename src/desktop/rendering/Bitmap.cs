@@ -112,7 +112,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         uint texture;
         Gl.GenTextures(1, &texture);
         Gl.BindTexture(Gl.Texture2D, texture);
-        // The number of mipmaps must be set first. Otherwise the driver reserves memory for the largest image alone, and then again for all of them.
+        // The number of mipmaps must be set first. Otherwise the driver reserves memory twice.
         Gl.TexParameteri(Gl.Texture2D, Gl.LastLevel, Count - 1);
         fixed (byte* data = &Pixels[First])
             for (int level = 0, from = 0; level < Count; level++)

@@ -1,4 +1,4 @@
-// Everything that is needed to draw one frame of the world. The lists are reused, so that filling them in each frame does not allocate memory.
+// Everything that is needed to draw one frame of the world. The lists are reused in each frame.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 
@@ -104,7 +104,7 @@ sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
 
-    /// <summary>The mesh that casts the shadow. It may have fewer triangles than Mesh. Null if the model has no shadow.</summary>
+    /// <summary>The mesh that casts the shadow, or null if there is none.</summary>
     public GpuMesh? Shadow { get; set; }
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }

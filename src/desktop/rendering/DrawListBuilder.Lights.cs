@@ -1,4 +1,4 @@
-// The lightings from content/daylight, such as "docks-evening" (a low sun over the water). Each has its own sky, which takes long to paint.
+// The lightings from content/daylight, such as "docks-evening". Each has its own sky.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -23,7 +23,7 @@ sealed partial class DrawListBuilder
     /// <summary>The texture of the current sky. It stays visible until the sky of a new lighting is ready.</summary>
     uint _sky;
 
-    /// <summary>Returns a lighting by its name. Its sky is painted on another thread; until it is ready, the previous sky is used.</summary>
+    /// <summary>Returns a lighting by its name. Until its sky is painted, the previous sky is used.</summary>
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))
@@ -50,7 +50,7 @@ sealed partial class DrawListBuilder
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
         : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
-    /// <summary>Removes lightings that are no longer needed. The sky of each takes 11 MB in the memory of the graphics card.</summary>
+    /// <summary>Removes lightings that are no longer needed.</summary>
     void ForgetLights(PlaceList list)
     {
         string?[] needed = [Studio, list.Light?.Light, list.FormerLight?.Light, list.Biome?.Light, list.Biome?.Sky,

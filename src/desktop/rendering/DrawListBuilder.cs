@@ -7,16 +7,16 @@ namespace Korvel.Desktop;
 
 sealed partial class DrawListBuilder : IDisposable
 {
-    /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world. Cameras without it show single objects, such as an item.</summary>
+    /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world.</summary>
     public const int World = 1;
 
     /// <summary>Largest distance from the camera to the centre of the circle that has shadows, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>The circle with the shadows follows the camera in steps. This is the length of a step, as a fraction of the circle's radius.</summary>
+    /// <summary>The circle with the shadows follows the camera in steps of this length, as a fraction of its radius.</summary>
     const float ShadowStep = 0.15f;
 
-    /// <summary>Metres from the camera within which objects are drawn even if they are outside the screen, because their shadows may be visible.</summary>
+    /// <summary>Metres from the camera within which objects are always drawn, because their shadows may be visible.</summary>
     const float Surroundings = 30;
 
     /// <summary>Metres from the position of the largest movable object to its outermost point.</summary>
@@ -54,7 +54,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     public DrawList DrawList { get; } = new();
 
-    /// <summary>True to wait until everything is loaded, for tools that save single frames. Otherwise, missing objects appear when they are ready.</summary>
+    /// <summary>True to wait until everything is loaded, for tools that save single frames.</summary>
     public bool IsPatient
     {
         get => _places.IsPatient;
@@ -72,7 +72,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>True during a fight. Other threads then build places and models more slowly, so that the game runs smoothly.</summary>
+    /// <summary>True during a fight. Other threads then build places and models more slowly.</summary>
     public bool IsFight
     {
         set => _workshop.IsFight = _later.IsFight = _skies.IsFight = _models.IsFight = value;
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Returns false until the models, the sky and the nearest place have been loaded once. After that, lets the world fade in.</summary>
+    /// <summary>Lets the world fade in when it is loaded for the first time. Returns false before that.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)
@@ -342,7 +342,7 @@ sealed partial class DrawListBuilder : IDisposable
         return model;
     }
 
-    /// <summary>Adds a model to the Masks or the Layers of the draw list. Masks, and models that are visible only inside them, have no shadow.</summary>
+    /// <summary>Adds a model to the Masks or the Layers of the draw list.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;

@@ -1,5 +1,4 @@
-// The OpenGL functions that raylib's own layer (Rlgl) lacks. Raylib has already loaded them, and exports
-// each as a pointer named glad_gl...; the fields here are filled with the pointers of the same name.
+// The OpenGL functions that raylib's own layer (Rlgl) lacks. Raylib exports each of them as a pointer named glad_gl...
 using System.Runtime.InteropServices;
 using Raylib_cs;
 
@@ -49,7 +48,7 @@ static unsafe class Gl
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
 
-    /// <summary>Prepares for drawing the interface, in which later elements cover earlier ones. Colors must already be multiplied by their alpha.</summary>
+    /// <summary>Prepares for drawing the interface. Colors must already be multiplied by their alpha.</summary>
     public static void BeginFlat()
     {
         Rlgl.EnableColorBlend();
@@ -106,7 +105,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer that is not the window. Its pixels can be read only if it has a single sample per pixel.</summary>
+/// <summary>A framebuffer that is not the window. Read works only with one sample per pixel.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer

@@ -1,5 +1,4 @@
-// A mesh in the memory of the graphics card. The mesh of a place is divided into cells: those out of sight are
-// skipped, and the others are drawn from near to far, so that the graphics card can skip hidden pixels.
+// A mesh in the memory of the graphics card. The mesh of a place is divided into cells, so that invisible parts can be skipped.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -7,7 +6,7 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>The triangles above one square of ground. Without a graphics card, each square has a detailed cell and one with fewer triangles.</summary>
-/// <param name="Middle">Centre of the square. If the camera is near it, the detailed cell is drawn, otherwise the other one.</param>
+/// <param name="Middle">Centre of the square. The detailed cell is drawn when the camera is near it.</param>
 /// <param name="Seen">Near for the detailed cell, Far for the one with fewer triangles, Everywhere if the square has only one cell.</param>
 readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
 
@@ -29,7 +28,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
     /// <param name="Sieve">Skips invisible triangles on computers without a graphics card. May be null.</param>
-    /// <param name="BoneEnds">For each bone, the position in Mesh.Indices right after its last triangle. Empty for scenery, which has no bones.</param>
+    /// <param name="BoneEnds">For each bone, the position in Mesh.Indices right after its last triangle. Empty for scenery.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
@@ -72,7 +71,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // without a graphics card, places do not need _indices: in each frame, DrawKept copies only the visible triangles
+            yield break;                // without a graphics card, DrawKept copies the visible triangles in each frame
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -117,7 +116,7 @@ sealed unsafe class GpuMesh : IDisposable
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 
-    /// <summary>Sorts the triangles of a figure or an object by the bone that moves them, because DrawSeen goes through them bone by bone.</summary>
+    /// <summary>Sorts the triangles of a figure or an object by bone, as DrawSeen needs them.</summary>
     public static Parts OfBody(Mesh mesh)
     {
         int count = mesh.Indices.Length / 3;
@@ -162,7 +161,7 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>Draws the visible cells of a place, from near to far.</summary>
-    /// <param name="eye">Position of the camera. For shadows, it is a point far away in the direction of the sun.</param>
+    /// <param name="eye">Position of the camera. For shadows, a far point in the direction of the sun.</param>
     /// <param name="size">Size of the framebuffer in pixels.</param>
     /// <param name="isCoarse">True to draw everything with fewer triangles, even close to the camera.</param>
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false)
@@ -245,7 +244,7 @@ sealed unsafe class GpuMesh : IDisposable
         return (mesh with { Indices = [.. sorted] }, [.. cells]);
     }
 
-    /// <summary>Joins a detailed and a simplified mesh of a place, and divides both into cells. No object is divided between two squares of ground.</summary>
+    /// <summary>Joins a detailed and a simplified mesh of a place, and divides both into cells.</summary>
     /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
     {
@@ -284,7 +283,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     static bool IsSeen(in Cell cell, in Matrix4x4 toScreen) => IsSeen(cell.Low, cell.High, toScreen);
 
-    /// <summary>Whether a box may be visible. Returns false if all its corners are beyond the same edge of the screen, or behind the camera.</summary>
+    /// <summary>Whether a box may be visible.</summary>
     public static bool IsSeen(Vector3 low, Vector3 high, in Matrix4x4 toScreen)
     {
         int left = 0, right = 0, below = 0, above = 0, behind = 0;

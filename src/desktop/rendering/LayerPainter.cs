@@ -1,5 +1,5 @@
-// Draws flat objects that lie in the same plane, sorted by SortingLayer and SortingOrder. Each is moved a little further towards
-// the camera, so that it covers the one before. Objects with a negative order are moved away from the camera instead.
+// Draws flat objects that lie in the same plane, sorted by SortingLayer and SortingOrder.
+// Each is moved a little further towards the camera, so that it covers the one before.
 using Raylib_cs;
 
 namespace Korvel.Desktop;

@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>Sets up OpenGL to mark the pixels that a figure covers, instead of coloring them. The outline is not drawn on marked pixels.</summary>
+    /// <summary>Sets up OpenGL to mark the pixels of a figure, instead of coloring them.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();

@@ -8,7 +8,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>An empty image. The interface draws it while a level loads, so that the shaders for images are compiled before the fight.</summary>
+    /// <summary>An empty image. Drawing it compiles the shaders for images.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
@@ -46,7 +46,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     }
 
     /// <summary>Draws the images of all cameras except the main one.</summary>
-    /// <param name="scale">Fraction of the full resolution, for the view through a rifle scope on computers without a graphics card.</param>
+    /// <param name="scale">Resolution of the view through a rifle scope, as a fraction of the full resolution.</param>
     /// <param name="screen">The painter for the main camera. It draws the shadows that all cameras share.</param>
     public void Draw(float scale, WorldPainter screen)
     {
@@ -73,7 +73,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // after creating the new painter, so that shaders that both painters use are not compiled again
+        former.Dispose();           // not earlier, so that shaders that both painters use are not compiled again
     }
 
     /// <summary>Compiles the shaders that cameras may need in a fight, and creates the empty image <see cref="Nothing"/>.</summary>

@@ -56,7 +56,7 @@ static class Sky
             float across = around * 3.2f + 20, up = 7.5f * MathF.Pow(height, 0.75f);
             float density = Density(across, up), edge = 0.72f - 0.22f * amount;
             float cover = Noise.Step(edge, edge + 0.07f, density) * Noise.Step(0.03f, 0.12f, height) * Noise.Step(1, 0.45f, height);
-            // Clouds are bright where they get thinner towards the top left, as if the light came from there. Five steps of brightness make them look painted.
+            // The light comes from the top left. Five steps of brightness make the clouds look painted.
             float light = Math.Clamp(0.45f + 6 * (density - Density(across - 0.10f, up + 0.12f)), 0, 1);
             light = 0.6f * MathF.Round(light * 5) / 5 + 0.4f * light;
             var cloud = Vector3.Lerp(Vector3.Lerp(shade, lit, light), sky, 0.18f + 0.5f * Noise.Step(0.30f, 0, height));

@@ -1,5 +1,4 @@
-// Draws muzzle flashes, tracers, dust and snow as soft images (sprites) that face the camera. content/effects.txt defines the sprites of each
-// effect. Nothing is stored between frames: the position of a sprite is calculated from the age of the effect and from fixed random numbers.
+// Draws muzzle flashes, tracers, dust and snow as soft images (sprites) that face the camera. content/effects.txt describes them.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Recipe = Korvel.Engine.SpriteRecipe;
@@ -37,7 +36,7 @@ sealed class SpriteWriter
 
     public void Begin(DrawList drawList) => _drawList = drawList;
 
-    /// <summary>Returns the color in which an effect lights up its surroundings. It is black, except for a moment after a shot or an explosion.</summary>
+    /// <summary>Returns the color in which an effect lights up its surroundings, or black.</summary>
     public Vector3 LightOf(RunningEffect effect)
     {
         if (!_lights.TryGetValue(effect.Name, out var light))
@@ -83,7 +82,7 @@ sealed class SpriteWriter
         return Vector3.Lerp(body[from].Position, body[to].Position, random.Next()) + (random.Anywhere() - new Vector3(0.5f)) * 0.24f;
     }
 
-    /// <summary>Draws dust or snow in the air around the camera. It seems to fill the world, because its pattern repeats in all directions.</summary>
+    /// <summary>Draws dust or snow in the air around the camera.</summary>
     public void DrawAir(string name, double time)
     {
         var recipes = Find(name);
@@ -178,7 +177,7 @@ sealed class SpriteWriter
     }
 
     /// <summary>Draws a line between two points, as a flat strip that always faces the camera.</summary>
-    /// <param name="covers">True if the line covers what is behind it, to be visible on a bright wall. Otherwise it only adds light.</param>
+    /// <param name="covers">True if the line covers what is behind it, false if it only adds light.</param>
     public void Line(Vector3 from, Vector3 to, float width, Vector4 ink, bool covers = false)
     {
         var along = to - from;

@@ -26,7 +26,7 @@ static class Textures
         return new(grain, 0.8f * stains + 0.5f * scratches, 0, 1);
     });
 
-    /// <summary>Paints all sprites side by side, each 128 pixels wide. They are white, because effects color them. Only smoke is shaded.</summary>
+    /// <summary>Paints all sprites side by side, each 128 pixels wide. They are white, because effects color them.</summary>
     static Bitmap PaintSprites() => Bitmap.Paint(SpriteCount * 128, 128, (x, y) =>
     {
         float u = (x % 128 + 0.5f) / 64 - 1, v = (y + 0.5f) / 64 - 1;

@@ -1,12 +1,11 @@
-// Skips triangles that face away from the camera, are outside the screen or fall between two pixels. A graphics card
-// does this by itself. Without one, this test is faster than drawing such a triangle, and the result is the same.
+// Skips invisible triangles before they are drawn. This is faster on computers without a graphics card.
 using System.Runtime.Intrinsics;
 
 namespace Korvel.Desktop;
 
 sealed class TriangleSieve
 {
-    /// <summary>OpenGL rounds the position of each corner of a triangle to this fraction of a pixel. The triangle may then cover one more pixel.</summary>
+    /// <summary>OpenGL rounds the position of each corner of a triangle to this fraction of a pixel.</summary>
     const float Grid = 1 / 64f;
 
     readonly uint[] _indices, _kept;
@@ -88,7 +87,7 @@ sealed class TriangleSieve
         }
     }
 
-    /// <summary>Tests eight triangles at once. Returns a bit for each: 1 if it is outside the screen or does not cover the centre of any pixel.</summary>
+    /// <summary>Tests eight triangles at once. Returns a bit for each: 1 if the triangle is invisible.</summary>
     uint Missed(int at, in Matrix4x4 toScreen, Vector2 size)
     {
         var (ax, ay, aw) = Project(0, toScreen);
@@ -114,7 +113,7 @@ sealed class TriangleSieve
                 x * m.M14 + y * m.M24 + z * m.M34 + Vector256.Create(m.M44));
         }
 
-        // Whether triangles lie between the centres of two neighbouring columns or rows of pixels, and so cover no centre.
+        // Whether triangles are so narrow that they lie between the centres of two pixels.
         static Vector256<float> IsBetween(Vector256<float> a, Vector256<float> b, Vector256<float> c, float size)
         {
             var middle = Vector256.Create(size / 2 - 0.5f);     // the centre of pixel n is at n + 0.5

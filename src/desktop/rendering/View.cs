@@ -1,6 +1,6 @@
 namespace Korvel.Desktop;
 
-/// <summary>Position and directions of a camera, and the matrix that converts positions in the world into positions on the screen (ToScreen).</summary>
+/// <summary>Position and directions of a camera. ToScreen converts positions in the world into positions on the screen.</summary>
 readonly struct View
 {
     // Converts depths: System.Numerics returns them from 0 to 1, but OpenGL needs -1 to 1.

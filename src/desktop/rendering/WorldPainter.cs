@@ -1,7 +1,5 @@
-// Draws the world: shadows, figures, places, sky, and finally everything transparent.
-//
-// The frame is drawn to a framebuffer and then copied to the window, because the window's own multisampling does not
-// work on virtual displays. The shadows of places are kept between frames, because drawing them takes long.
+// Draws the world: shadows, figures, places, sky, and finally everything transparent. The frame is first
+// drawn to a framebuffer, because the multisampling of the window does not work on virtual displays.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -38,7 +36,7 @@ sealed unsafe class WorldPainter : IDisposable
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
         _smoother = quality.Samples == 0 ? new() : null;
-        if (quality.Simple)         // without a graphics card, mixing two mipmaps takes twice as long as using one, and hardly looks better
+        if (quality.Simple)         // without a graphics card, mixing two mipmaps takes too long
             foreach (uint texture in new[] { _detail, _sprites })
                 Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR_MIP_NEAREST);
         _shadowSize = new(quality.ShadowSize);
@@ -116,7 +114,7 @@ sealed unsafe class WorldPainter : IDisposable
         return true;
     }
 
-    /// <summary>Compiles the shaders for outlines and smooth edges, by drawing with them. The next frame covers the result.</summary>
+    /// <summary>Compiles the shaders for outlines and smooth edges, by drawing something with them.</summary>
     public void Rehearse()
     {
         if (_target == null)
@@ -155,7 +153,7 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // makes the edges of shadows soft
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers work without this.
+        // OpenGL 3.3 has to be told that this framebuffer has no colors.
         Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
         Gl.DrawBuffer(Gl.NoBuffer);
         Gl.ReadBuffer(Gl.NoBuffer);

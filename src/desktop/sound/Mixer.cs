@@ -23,7 +23,7 @@ sealed class Mixer
     /// <summary>Seconds in which music returns to its normal volume after loud sounds.</summary>
     const float Return = 0.9f;
 
-    /// <summary>Factor for the volume of everything. It makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>
+    /// <summary>Factor for the volume of everything. With it, a fight is about as loud as in other games (-18 LUFS).</summary>
     const float Level = 0.84f;
 
     /// <summary>Seconds that sounds take to change to slow motion, or back.</summary>
@@ -169,7 +169,7 @@ sealed class Mixer
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // LoopFade is divided by 3, because an exponential fade needs three time constants for 95 % of the change.
+        // With a third of LoopFade, 95 % of the change is done after LoopFade seconds.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
@@ -187,7 +187,7 @@ sealed class Mixer
         return !voice.Ends || voice.Volume > 0.001f;
     }
 
-    /// <summary>Lowers the music while other sounds are loud. Afterwards, raises it so slowly that the player does not notice.</summary>
+    /// <summary>Lowers the music while other sounds are loud.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
         const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);

@@ -1,5 +1,4 @@
 // Plays the game's sounds, which are created or loaded on other threads during the start.
-// The game skips a sound that is not ready yet, but music begins as soon as it is ready.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -57,7 +56,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Mixer.Stop(source);
     }
 
-    /// <summary>True while the window is minimised. The game then makes no sound, whatever it plays.</summary>
+    /// <summary>True while the window is minimised. The game then makes no sound.</summary>
     public bool IsSilent
     {
         get;
@@ -112,7 +111,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         return Directory.Exists(Path.Combine(folder, "pulse"));
     }
 
-    /// <summary>Plays a loop that was not ready when it was requested, unless it has been stopped since.</summary>
+    /// <summary>Plays a loop that was requested before it was ready.</summary>
     void Begin(AudioSource source, string name, SoundData sound)
     {
         if (!_waiting.TryRemove(new(source, name)))
@@ -122,7 +121,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
             Mixer.Stop(source);
     }
 
-    /// <summary>Creates all sounds on new threads. If they used the thread pool, other code would wait for it, and the window would freeze.</summary>
+    /// <summary>Creates all sounds on new threads. In the thread pool, they would block other work.</summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {
         var left = new ConcurrentQueue<Task<SoundData>>(sounds);

@@ -1,12 +1,11 @@
-// Creates the sounds that content/sounds describes, from oscillators and noise with an envelope, a filter, distortion
-// and reverb. Notes are calculated in parallel but mixed in their order, so that the result is always the same.
+// Creates the sounds that content/sounds describes. Notes are calculated in parallel but mixed in their order, so that the result is always the same.
 namespace Korvel.Desktop;
 
 /// <summary>A sound in one or more variations. Its sample rate is <see cref="Synthesizer.Rate"/>.</summary>
 /// <param name="takes">The samples of each variation, left and right in turn. short.MaxValue stands for the volume <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
-    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. Shots are louder than 1, and the mixer compresses them.</summary>
+    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. The mixer compresses louder samples.</summary>
     public const float Headroom = 2;
 
     public short[][] Takes => takes;
@@ -19,7 +18,7 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Version of the code that creates sounds. Increase it when a recipe sounds different than before. Old cached files are then ignored.</summary>
+    /// <summary>Increase this when a recipe sounds different than before. Old cached files are then ignored.</summary>
     public const string Version = "2";
 
     /// <summary>Number of samples after which slowly changing values, such as the volume of a note, are calculated again.</summary>
@@ -61,7 +60,7 @@ static class Synthesizer
         return samples;
     }
 
-    /// <summary>Returns the average volume in the loudest tenth of a second. Frequencies below 150 Hz do not count, because people hardly hear them.</summary>
+    /// <summary>Returns the average volume in the loudest tenth of a second. Frequencies below 150 Hz do not count.</summary>
     internal static float Loudness(ReadOnlySpan<float> samples)
     {
         const int parts = 10, part = Rate / 10 / parts;
@@ -242,7 +241,7 @@ static class Synthesizer
         }
     }
 
-    /// <summary>Adds the reverb of a room, with eight delays that feed each other. Low frequencies get no reverb, because they would only drone.</summary>
+    /// <summary>Adds the reverb of a room, with eight delays that feed each other.</summary>
     static void AddRoom(float[] mix, float strength, float size)
     {
         ReadOnlySpan<int> lengths = [1117, 1361, 1597, 1847, 2111, 2371, 2683, 2969];

@@ -1,5 +1,4 @@
-// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call. Only clipped areas, and
-// images that are not icons, need their own calls. Without a graphics card, only parts that have changed are drawn again: see StillLayer.
+// Draws the interface. Boxes, letters and icons are collected as triangles, and drawn together with one call.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -154,9 +153,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // The texture of the letters contains distances to the edge of each letter. Converts the outline's width to the same unit.
+        // Converts the outline's width to the unit of the distances in the letters' texture.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
-        // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
+        // Outlines are drawn first, so that they do not cover neighbouring letters.
         if (reach > 0 && line.A > 0)
             Letters(text, x, y, size, line, new(Glyph, reach, 0, soft), spacing);
         Letters(text, x, y, size, shade, new(Glyph, 0, 0, 0), spacing);
@@ -298,12 +297,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _first = _count;
     }
 
-    /// <summary>Draws the triangles that <see cref="Read"/> has collected. They cover what is already in the framebuffer.</summary>
+    /// <summary>Draws the triangles that <see cref="Read"/> has collected.</summary>
     /// <param name="destination">The framebuffer, which must already be bound.</param>
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile shaders; not added earlier, because Read could remove it again
+            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile the shaders for images
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
@@ -352,7 +351,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     /// <summary>Makes the next frame use every shader of the interface, so that they are compiled before a fight.</summary>
     public void Rehearse() => _isRehearsal = true;
 
-    /// <summary>Draws large areas of color with a shader of their own, which is several times as fast as the one for boxes.</summary>
+    /// <summary>Draws large areas of color, with a faster shader than the one for boxes.</summary>
     void DrawWashes()
     {
         if (_isRehearsal && _count > 0)

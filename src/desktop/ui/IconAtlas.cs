@@ -1,5 +1,4 @@
-// Draws the icons of the interface. Each is a 3D shape from content/icons.txt or content/icons, which is drawn once
-// and then kept in a texture. The game starts when the icons of icons.txt are ready; the others follow while it runs.
+// Draws the icons of the interface. Each is a 3D shape from content/icons.txt or content/icons, which is drawn once and then kept in a texture.
 using System.Collections.Concurrent;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -12,7 +11,7 @@ namespace Korvel.Desktop;
 
 sealed class IconAtlas : IDisposable
 {
-    /// <summary>Width and height in pixels at which an icon is first drawn. The icon is then cropped and made smaller, for smooth edges.</summary>
+    /// <summary>Width and height in pixels with which an icon is drawn, before it is made smaller.</summary>
     const int Pixels = 640;
 
     /// <summary>Largest width of an icon in the texture, in pixels.</summary>
@@ -27,10 +26,10 @@ sealed class IconAtlas : IDisposable
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
 
-    /// <summary>Pieces of the texture that are copied to the graphics card per frame during the first loading screen. Later, it is one per frame.</summary>
+    /// <summary>Pieces of the texture that are copied to the graphics card per frame during the first loading screen.</summary>
     const int PiecesWhileLoading = 8;
 
-    /// <summary>Screen width in pixels below which icons have half the resolution on computers without a graphics card. This makes the start faster.</summary>
+    /// <summary>Screen width in pixels below which icons have half the resolution, on computers without a graphics card.</summary>
     const int SmallScreen = 700;
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
@@ -72,8 +71,8 @@ sealed class IconAtlas : IDisposable
         return Texture != 0 && _parts.TryGetValue(name, out part);
     }
 
-    /// <summary>Draws the next missing icon. Call it once per frame, but not while the frame is being drawn. Returns false if there is nothing to do.</summary>
-    /// <param name="isBusy">True to draw only icons that a window shows, so that the others do not slow down a fight or the menu.</param>
+    /// <summary>Draws the next missing icon. Must not be called while a frame is being drawn. Returns false if there is nothing to do.</summary>
+    /// <param name="isBusy">True to draw only icons that an open window shows.</param>
     public bool Continue(bool isBusy)
     {
         if (_drawing == null)
@@ -96,14 +95,14 @@ sealed class IconAtlas : IDisposable
         return true;
     }
 
-    /// <summary>Stops drawing icons. Also stops the thread that builds their shapes, which would otherwise wait forever.</summary>
+    /// <summary>Stops drawing icons, and the thread that builds their shapes.</summary>
     public void Dispose()
     {
         _end.Cancel();
         _drawing?.Dispose();
     }
 
-    /// <summary>Returns the missing icons of all open windows. The icons of the window that was opened last come first.</summary>
+    /// <summary>Returns the missing icons of all open windows, beginning with the window that was opened last.</summary>
     string[] FindWanted()
     {
         var images = Host.Current.Store<ActiveList<Canvas>>().All.SelectMany(static canvas => canvas.GetComponentsInChildren<Image>());
@@ -231,7 +230,7 @@ sealed class IconAtlas : IDisposable
         }
     }
 
-    /// <summary>Saves the icons that are ready. If the player quits before all are drawn, the next start only has to draw the rest.</summary>
+    /// <summary>Saves the icons that are ready, so that the next start need not draw them.</summary>
     void Keep()
     {
         if (_keptCount == _parts.Count)
@@ -242,7 +241,7 @@ sealed class IconAtlas : IDisposable
         _keeping = _keeping.ContinueWith(_ => _kept.Keep(atlas, Write), TaskScheduler.Default);
     }
 
-    /// <summary>Builds the shapes of the icons on another thread, which pauses while two shapes are waiting to be drawn.</summary>
+    /// <summary>Builds the shapes of the icons on another thread.</summary>
     (BlockingCollection<(TableLine Line, Mesh Shape)> Shapes, Task Shaping) Shapes(TableLine[] lines, CancellationToken end)
     {
         var shapes = new BlockingCollection<(TableLine, Mesh)>(2);

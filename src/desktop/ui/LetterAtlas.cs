@@ -1,8 +1,5 @@
-// The letters of the interface. Each pixel of the texture contains the distance to the outline of the letter
-// (a distance field). With this, one texture is enough for all sizes, and outlines and soft shadows cost nothing.
-//
-// The letters are narrower than in the font. That makes their vertical strokes thinner, so these are
-// widened again. All digits have the same width, so that a number does not shake while it counts up.
+// The letters of the interface. Each pixel of the texture contains the distance to the outline of the letter, so one
+// texture is enough for all sizes. All digits have the same width, so that a number does not shake while it counts up.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 
@@ -15,7 +12,7 @@ sealed class LetterAtlas
 {
     const int LineHeight = 72;      // pixels of the texture
     const int Margin = 12;          // pixels around each letter, for its outline and its soft shadow
-    const int Fine = 4;             // letters are first drawn larger by this factor, so that the distances in the texture are more exact
+    const int Fine = 4;             // letters are drawn larger by this factor, and then made smaller
     const int Spread = 3;           // pixels by which vertical strokes are widened on each side, before the letter is made smaller
     const int Size = 2048;
 
