@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Two text buffers, which Get returns in turn. Do not keep a buffer, because Get clears it when its turn comes again.</summary>
+    /// <summary>Two text buffers, which Get returns in turn. Do not keep a buffer, because Get clears it later.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;

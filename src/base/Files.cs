@@ -5,10 +5,10 @@ namespace Korvel;
 /// <summary>Writes files completely or not at all, even if the game crashes or the power fails.</summary>
 public static class Files
 {
-    /// <summary>Size in bytes of the test file that FindObstacle writes: about the size of a new saved game.</summary>
+    /// <summary>Size in bytes of the test file that FindObstacle writes.</summary>
     const int TrialSize = 64 << 10;
 
-    /// <summary>Writes a file that only its owner can read. An old file of this name is only replaced when the new one is complete.</summary>
+    /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete.</summary>
     public static void Write(string file, Action<Stream> write)
     {
         string unfinished = file + ".new";
@@ -28,7 +28,7 @@ public static class Files
         }
     }
 
-    /// <summary>Creates a file that only its owner can read. If a folder has this name, the folder is renamed. A broken link is deleted.</summary>
+    /// <summary>Creates a file that only its owner can read.</summary>
     public static FileStream Create(string file)
     {
         if (Directory.Exists(file))
@@ -41,7 +41,7 @@ public static class Files
         return new FileStream(file, options);
     }
 
-    /// <summary>Replaces a file by another, finished file. On Windows, tries again for up to one second if a virus scanner has the old file open.</summary>
+    /// <summary>Replaces a file by another, finished file. On Windows, tries again for up to one second.</summary>
     /// <param name="isQuick">True to return before the disk has stored the change.</param>
     public static void Replace(string complete, string file, bool isQuick = false)
     {
@@ -59,7 +59,7 @@ public static class Files
             }
     }
 
-    /// <summary>Copies a file to "FILE.unread1", or to the next free number, so that the file can be replaced. A folder is renamed instead.</summary>
+    /// <summary>Copies a file to "FILE.unread1", or to the next free number, so that the file can be replaced.</summary>
     /// <param name="isMoved">True to rename the file instead of copying it. This also works for a file that the game cannot read.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {
@@ -89,7 +89,7 @@ public static class Files
         }
     }
 
-    /// <summary>Whether the length of a file is 0. If so, do not open the file: it may be a pipe or a device, and reading it can freeze the game.</summary>
+    /// <summary>Whether the length of a file is 0. If so, do not open the file: it may be a pipe, and reading it can freeze the game.</summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes the file if its length is 0, because it may be a pipe. Call this before appending: writing to a pipe can freeze the game.</summary>
+    /// <summary>Deletes the file if its length is 0. It may be a pipe, and writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))
@@ -116,7 +116,7 @@ public static class Files
         });
     }
 
-    /// <summary>Writes a file into a folder as a test, and creates the folder if it is missing. Returns the error, or null if it worked.</summary>
+    /// <summary>Creates a folder if it is missing, and writes a test file into it. Returns the error, or null if it worked.</summary>
     public static Exception? FindObstacle(string folder)
     {
         string trial = Path.Combine(folder, Path.GetRandomFileName());
@@ -138,7 +138,7 @@ public static class Files
         }
     }
 
-    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file. Does nothing on Windows.</summary>
+    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file.</summary>
     static void FlushFolderOf(string file)
     {
         if (OperatingSystem.IsWindows())

@@ -1,5 +1,5 @@
-// HList is a list that allocates nothing for up to 16 items, because they are stored in the struct itself. The 17th item
-// moves all of them to an ordinary list. Copies of the struct then share this list, but each copy has its own count.
+// HList is a list that allocates nothing for up to 16 items, because they are stored in the
+// struct itself. Do not change a copy of the struct: it may share its items with the original.
 using System.Collections;
 using System.Globalization;
 using System.Runtime.CompilerServices;

@@ -1,5 +1,4 @@
-// Writes lines to the log. Info and Error also add them to a history and call OnInfo or OnError. Other threads than the game's
-// must use InfoSafe and ErrorSafe, which only write the line.
+// Writes lines to the log. Other threads than the game's must use InfoSafe and ErrorSafe.
 using System.Globalization;
 using System.Text;
 

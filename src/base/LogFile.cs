@@ -6,14 +6,14 @@ namespace Korvel.Logs;
 /// <summary>Writes the whole log to a file in the player's folder. The terminal shows only errors.</summary>
 public sealed class LogFile : IDisposable
 {
-    /// <summary>The largest size of the file in bytes. A full file gets no more lines, because the first errors explain the most.</summary>
+    /// <summary>The largest size of the file in bytes. A full file gets no more lines.</summary>
     const long Longest = 4 << 20;
 
     readonly Lock _lock = new();
     readonly StreamWriter? _file;
     readonly Action<string, bool> _terminal = Log.Sink;
 
-    /// <summary>If the file cannot be opened, for example because the game is already running, errors still appear in the terminal.</summary>
+    /// <summary>If the file cannot be opened, errors still appear in the terminal.</summary>
     public LogFile(Storage storage)
     {
         try
@@ -22,7 +22,7 @@ public sealed class LogFile : IDisposable
             if (!OperatingSystem.IsWindows())
             {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-                options.Share = FileShare.None;     // so that a second running game cannot open the file; text editors still can, because they ignore this lock
+                options.Share = FileShare.None;     // so that a second running game cannot open the file
             }
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);

@@ -1,6 +1,4 @@
-// Unpacks LZ4 data. Records and compiled scripts can be packed in this format: stretches of plain bytes, each followed by the
-// position and length of earlier bytes to repeat. The decoder stops when the caller's buffer is full, and goes on from there at
-// the next call.
+// Unpacks LZ4 data: stretches of plain bytes, each followed by the position and length of earlier bytes to repeat.
 using System.Buffers.Binary;
 
 namespace Korvel.Lz4;
@@ -13,7 +11,7 @@ public sealed class Lz4DecoderStream : Stream
     const int DecBufLen = 1 << 16, DecBufMask = DecBufLen - 1, InBufLen = 128;
     const int LengthGoesOn = 15, ShortestMatch = 4;
 
-    /// <summary>Limit for the bytes that are reserved before unpacking. The stored length may be damaged and ask for too much memory.</summary>
+    /// <summary>Limit for the bytes that are reserved before unpacking, because a damaged length could ask for too much memory.</summary>
     const int LargestHint = 1 << 22;
 
     readonly byte[] _history = new byte[DecBufLen], _staged = new byte[InBufLen];
@@ -90,7 +88,7 @@ public sealed class Lz4DecoderStream : Stream
 
     public override void Write(byte[] buffer, int offset, int count) => throw new NotSupportedException();
 
-    /// <summary>Decodes the next piece. Returns false if the buffer is full or the input has ended. The next call goes on from there.</summary>
+    /// <summary>Decodes the next piece. Returns false if the buffer is full or the input has ended.</summary>
     bool Step(Span<byte> buffer, ref int written)
     {
         int next;

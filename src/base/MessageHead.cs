@@ -1,5 +1,4 @@
-// Reads the first bytes of a MessagePack value, which say its type and its length. Records, saved games and compiled
-// scripts are all in this format.
+// Reads the first bytes of a MessagePack value, which say its type and its length.
 using System.Buffers.Binary;
 
 namespace Korvel;

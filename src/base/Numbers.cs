@@ -5,7 +5,7 @@ namespace Korvel;
 
 public static class Numbers
 {
-    /// <summary>Cuts off the fraction. A number that does not fit becomes the nearest int, but infinity becomes int.MinValue, and NaN becomes 0.</summary>
+    /// <summary>Cuts off the fraction. A finite number that does not fit becomes the nearest int.</summary>
     public static int ToInt32(double value)
     {
         if (value > int.MinValue && value < int.MaxValue)
@@ -45,7 +45,7 @@ public static class Numbers
 
     public static byte ToByte(double value) => (byte)ToInt32(value);
 
-    /// <summary>Reads a number from a content file. Accepts 1.5 and .5, but neither infinity nor 1,5, which .NET would otherwise read as 15.</summary>
+    /// <summary>Reads a number from a content file. Accepts 1.5, but neither 1,5 nor infinity.</summary>
     public static bool TryRead(string text, out float number) =>
         float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 }

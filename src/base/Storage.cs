@@ -1,5 +1,4 @@
-// The player's folder with preferences, saved games, caches and the log. Only its owner can read it. Each host (the state of
-// a running game) has its own storage, so tests disturb neither each other nor the player's saved game.
+// The player's folder with preferences, saved games, caches and the log. Only its owner can read it.
 using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
@@ -39,7 +38,7 @@ public sealed class Storage
     /// <summary>The path of the player's folder, without a slash at the end.</summary>
     public string Root { get; }
 
-    /// <summary>The folder of saved games. If it disappears while the game runs, it is not created again: see <see cref="CheckThatItIsThere"/>.</summary>
+    /// <summary>The folder of saved games. It is not created again if it disappears while the game runs.</summary>
     public string DataFolder => _dataFolder.Value;
 
     /// <summary>A folder for files that the game can create again at any time.</summary>
@@ -49,7 +48,7 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>True if the game is running twice and the other copy has reserved the player's folder. This copy must not write to that folder.</summary>
+    /// <summary>True if another copy of the game has reserved the player's folder. This copy must not write to it.</summary>
     public bool IsTaken { get; private set; }
 
     /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
@@ -95,12 +94,12 @@ public sealed class Storage
     /// <summary>True if the folder of saved games disappeared while the game was running.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
-    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another copy of the game has reserved it.</summary>
+    /// <summary>Throws if the folder of saved games has disappeared, or if another copy of the game has reserved it.</summary>
     public void CheckThatItIsThere()
     {
         if (HasGone)
         {
-            // Probably the disk was unplugged. Do not create a new folder: when the disk is back, it would hide that folder and the saved games in it.
+            // Probably the disk was unplugged. Do not create a new folder: it would disappear when the disk is back.
             _hasLostClaim |= _claim != null;
             Release();
             throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");
@@ -110,7 +109,7 @@ public sealed class Storage
         _hasLostClaim = false;
     }
 
-    /// <summary>Reserves the player's folder for this process. Returns false if another process has reserved it; you can try again later.</summary>
+    /// <summary>Reserves the player's folder for this process. Returns false if another process has reserved it.</summary>
     public bool TryClaim()
     {
         if (_claim != null)
@@ -120,7 +119,7 @@ public sealed class Storage
         {
             if (Files.LeadsNowhere(file))
                 File.Delete(file);
-            // The folder is reserved as long as this file is open. If the program crashes, the operating system closes the file.
+            // The folder is reserved as long as this file is open.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
                 Preferences.Read();         // another process used the folder until now, and may have changed the preferences
@@ -189,7 +188,7 @@ public sealed class Storage
     }
 }
 
-/// <summary>Settings and other small values, stored by name. The engine writes changes to the disk when the game loses the focus, pauses or ends.</summary>
+/// <summary>Settings and other small values, stored by name. Flush writes the changes to the disk.</summary>
 public sealed class Preferences
 {
     readonly string _file;

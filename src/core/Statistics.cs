@@ -51,7 +51,7 @@ public interface IProductSDK
     void AddEvent(string eventName);
 }
 
-/// <summary>An analytics service that ignores all events. A subclass overrides only the methods for the events that it needs.</summary>
+/// <summary>An analytics service that ignores all events. Subclasses override the methods that they need.</summary>
 public class NullProductSDK : IProductSDK
 {
     public virtual void Init() { }

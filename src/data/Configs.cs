@@ -1,6 +1,5 @@
-// Finds the records of the design data: levels, units, weapons, items and so on. They are all in one file, the bundle, which
-// begins with a table of its entries. A record is decoded when it is first needed. The game asks for records by id, or by a
-// name such as "@stocks/money". The table contains only a checksum of the name.
+// Finds the records of the design data: levels, units, weapons, items and so on. They are all in
+// one file, the bundle. The game asks for a record by its id, or by a name such as "@stocks/money".
 using System.Buffers.Binary;
 using System.Text;
 using Korvel.Asserts;
@@ -50,10 +49,10 @@ public sealed class Configs
         (factory_, class_id2type_) = (factory, class_id2type);
     }
 
-    /// <summary>True to throw if a record cannot be read. Otherwise the error is logged, and the record counts as missing.</summary>
+    /// <summary>True to throw if a record cannot be read, false to log the error.</summary>
     public bool strict_loading_verification { get; set; } = true;
 
-    /// <summary>Reads the list of records at the beginning of the bundle. Keeps the bytes, because the records are decoded later.</summary>
+    /// <summary>Reads the list of records in the bundle. The caller must not change the bytes afterwards.</summary>
     public void Load(ReadOnlyMemory<byte> source_)
     {
         source = source_;

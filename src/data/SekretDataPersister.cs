@@ -1,5 +1,4 @@
-// Reads and writes saved games, which are encrypted and have a checksum. The new file has a temporary name until it is complete.
-// Only then does it replace the old file, so a failure never damages the saved game.
+// Reads and writes saved games, which are encrypted and have a checksum. The old file stays until the new one is complete.
 using System.Buffers.Binary;
 using Korvel.Logs;
 using Korvel.Util;

@@ -45,7 +45,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Whether the last frame drew the world, not only the interface.</summary>
     public bool HasDrawnWorld { get; private set; }
 
-    /// <summary>Whether the player is still waiting for the menu. Other work is postponed as long as this is true.</summary>
+    /// <summary>Whether the player is still waiting for the menu.</summary>
     public static bool IsMenuAwaited
     {
         get

@@ -1,4 +1,4 @@
-// The game's window. It passes the player's input on to the game, and reports when the window is minimised, loses the focus or closes.
+// The game's window. It passes the player's input on to the game.
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Korvel.Vosk;

@@ -13,7 +13,7 @@ public sealed class CameraController : Component
     [Authored] CameraTargetFollower.EnumFollowType _initialFollowType = CameraTargetFollower.EnumFollowType.TOWARDS;
     [Authored] CameraItem[] _switchCameras = [];
 
-    /// <summary>How long the transition between two cameras takes. Between cameras that are not listed here, the main camera jumps.</summary>
+    /// <summary>The duration of the transitions between cameras. Without an entry here, the main camera jumps.</summary>
     [Authored] CameraBlend[] _blends = [];
 
     readonly List<Camera> _mainChildCameras = [];

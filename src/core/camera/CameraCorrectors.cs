@@ -1,4 +1,4 @@
-// The cameras are designed for one aspect ratio. Correctors adjust them to other screens, so that nothing important is cut off.
+// Correctors adjust the cameras to narrow and wide screens, so that nothing important is cut off.
 namespace Korvel.Vosk.Core;
 
 /// <summary>Attached to the main camera. Updates all camera correctors when the aspect ratio of the screen changes.</summary>
@@ -9,7 +9,7 @@ public sealed class CamerasResolutionCorrector : Component
     /// <summary>What stays the same on narrower and wider screens: 0 keeps the visible width, 1 the visible height, 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
-    /// <summary>True to show more at the sides on wide screens. <see cref="_widthOrHeight"/> then applies only to narrow screens.</summary>
+    /// <summary>True to show more at the sides on wide screens.</summary>
     [Authored] bool _isWideOpen;
 
     Camera _camera = null!;
@@ -96,7 +96,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
     }
 }
 
-/// <summary>Moves the camera back on narrow screens and closer on wide ones, instead of changing its field of view.</summary>
+/// <summary>Moves the camera back on narrow screens and closer on wide ones.</summary>
 public sealed class CameraDistanceCorrector : BaseCameraCorrector
 {
     float _defaultDistance;

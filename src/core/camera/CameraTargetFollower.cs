@@ -31,7 +31,7 @@ public sealed class CameraTransition(Ease easing, float duration)
     public float Duration = duration;
 }
 
-/// <summary>The invisible object that all cameras follow. It moves to its target at once, at a fixed speed, or in one smooth transition.</summary>
+/// <summary>The invisible object that all cameras follow.</summary>
 public sealed class CameraTargetFollower : Component
 {
     public enum EnumFollowType

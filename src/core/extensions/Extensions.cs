@@ -39,7 +39,7 @@ public static partial class Extensions
         return path;
     }
 
-    /// <summary>Sends the trigger "Cancel" to an animator. Returns false, and sends nothing, during a transition between two animations.</summary>
+    /// <summary>Sends the trigger "Cancel" to an animator. Returns false during a transition between two animations.</summary>
     public static bool TryCancel(this Animator controller)
     {
         if (controller.IsInTransition)

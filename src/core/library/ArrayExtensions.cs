@@ -58,7 +58,7 @@ public static partial class ArrayExtensions
             dst.AddUnique(item);
     }
 
-    /// <summary>Replaces the content of a list, or creates the list if it is null. Does nothing if the source is null.</summary>
+    /// <summary>Replaces the content of a list, or creates the list if it is null.</summary>
     public static void Assign<T>(ref List<T>? dst, IEnumerable<T>? src)
     {
         if (src == null)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Distributes rewards among nine chests at random: three get an amount of 50, three get 150 and three get 300. Not in use.</summary>
+/// <summary>Distributes rewards among nine chests at random. Not in use.</summary>
 public sealed class ChestsGenerator
 {
     const int Chests = 9;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Fits its element to the part of the screen that no camera notch covers. On a desktop, that is the whole screen.</summary>
+/// <summary>Fits its element to the part of the screen that no camera notch covers.</summary>
 public sealed class SafeArea : Component
 {
     RectTransform Panel => (RectTransform)Transform;

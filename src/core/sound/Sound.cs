@@ -109,7 +109,7 @@ public static class Sound
 
     public static void SetPitch(string soundName, float pitch) => Find(soundName).Source.Pitch = pitch;
 
-    /// <summary>Returns the volume from the sound pack, even if SetVolume has set another one.</summary>
+    /// <summary>Returns the volume from the sound pack, not the one from SetVolume.</summary>
     public static float GetVolume(string soundName) => Find(soundName).volume;
 
     public static void SetVolume(string soundName, float value) => SetVolume(Find(soundName), value);

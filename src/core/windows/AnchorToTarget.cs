@@ -52,7 +52,7 @@ public class AnchorToTarget : Component
     }
 }
 
-/// <summary>An anchor with two offsets that code can change: one along the axes of the target, and one along the axes of the world.</summary>
+/// <summary>An anchor with offsets that code can change.</summary>
 public sealed class UpdatedAnchorToTarget : AnchorToTarget
 {
     [Authored] Vector3 _worldOffset;

@@ -104,7 +104,7 @@ public abstract class Window : Component
         UI.StartRoutine(CloseOnceHidden());
     }
 
-    /// <summary>Destroys the window at once if its closing animation is running. A new window can then take its place.</summary>
+    /// <summary>Destroys the window at once if its closing animation is running.</summary>
     public void FinishClose()
     {
         if (!_isClosing || !_animationIsPlaying)
@@ -194,10 +194,10 @@ public abstract class ParameterlessWindow : Window;
 /// <summary>Marks a window that tells the player about something new, such as a reward. Scripts wait until he has closed it.</summary>
 public interface INews;
 
-/// <summary>Marks a window that never counts as covering another one. Examples are the currency counters and speech bubbles.</summary>
+/// <summary>Marks a window that never counts as covering another one, such as a speech bubble.</summary>
 public interface IAside;
 
-/// <summary>A window whose Show method takes an argument. If the window is already visible, Show only passes the new argument.</summary>
+/// <summary>A window whose Show method takes an argument.</summary>
 public abstract class ParameterWindow<T> : Window
 {
     public void Show(T argument, bool immediate = false)

@@ -1,6 +1,5 @@
-// Sheaf is the format in which records are stored. The generated method SyncFields of a record goes through its fields in
-// order, and either reads or writes them. Saved games store the name of each field with its value, so that fields can be added
-// later. The records of the design data contain only the values. This is called "flattened".
+// Sheaf is the format in which records are stored. Saved games contain the name of each field, so that
+// fields can be added later. The design data contain only the values, which is called "flattened".
 namespace sheaf;
 
 public interface IMetaStruct
@@ -17,7 +16,7 @@ public interface IMetaStruct
     void Reset();
 }
 
-/// <summary>Base of all records that are classes. The other records are structs.</summary>
+/// <summary>Base of all records that are classes.</summary>
 public class BaseMetaStruct : IMetaStruct
 {
     public virtual uint CLASS_ID() => 0;
@@ -104,10 +103,7 @@ public sealed class MetaException(MetaError err, string? description = null)
     public MetaError err { get; } = err;
 }
 
-/// <summary>
-/// Writes one value after the other: call Advance with the key of the value, then a setter. For a list or a record, call Push with the
-/// number of its entries instead of the setter, then write the entries, then call Pop.
-/// </summary>
+/// <summary>Writes one value after the other: call Advance, then a setter. For a list or a record, call Push, write its entries, then call Pop.</summary>
 public interface IDataWriter
 {
     void Configure(MetaSyncOpts opts);
@@ -149,7 +145,7 @@ public interface IDataReader
     void PushStruct();
     void PopStruct();
 
-    /// <summary>Number of bytes that are still to be read. A list cannot have more elements than this, because each takes at least one byte.</summary>
+    /// <summary>Number of bytes that are still to be read. A list cannot have more elements than this.</summary>
     int BytesLeft { get; }
 
     TypeIO Advance(Key k) => TryAdvance(k, out var kind, out var missing) ? kind : throw new MetaException(missing);

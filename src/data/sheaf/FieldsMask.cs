@@ -1,5 +1,4 @@
-// Marks the fields of a record that have changed, so that only those need to be written. The game does not use this yet: it
-// always writes complete saved games.
+// Marks the fields of a record that have changed, so that only those need to be written. The game does not use this yet.
 using System.Runtime.CompilerServices;
 
 namespace sheaf;
@@ -75,7 +74,7 @@ public struct FieldsMask
     }
 }
 
-/// <summary>Decides which fields of a record are skipped because they have not changed. Call GetNextOpts for each field, in the order of the fields.</summary>
+/// <summary>Skips the fields of a record that have not changed. Call GetNextOpts for each field, in the order of the fields.</summary>
 public struct BitfieldsContext(MetaSyncContext ctx, FieldsMask fields_mask)
 {
     int curr_field_idx = -1;

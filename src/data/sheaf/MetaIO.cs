@@ -1,12 +1,12 @@
-// Reads and writes single fields. The generated method SyncFields of a record calls one of the Sync methods for each field.
-// If the context has a reader, the field is read, otherwise it is written. A field that is missing in the data is not changed.
+// Reads and writes single fields of records. If the context has a reader, the field is
+// read, otherwise it is written. A field that is missing in the data is not changed.
 using System.Runtime.CompilerServices;
 
 namespace sheaf;
 
 public static class MetaIO
 {
-    /// <summary>The key of a record's class id. It is stored only in lists whose records can have different classes.</summary>
+    /// <summary>The key of a record's class id, in lists whose records can have different classes.</summary>
     public const string CLASS_ID_KEY = "$id";
 
     public static void Read<M>(ref M data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts) where M : IMetaStruct, new()
@@ -195,7 +195,7 @@ public static class MetaIO
         EndList(ctx, count);
     }
 
-    /// <summary>Reads or writes a list whose records can have different classes. Each record is stored with its class id.</summary>
+    /// <summary>Reads or writes a list whose records can have different classes.</summary>
     public static void SyncGeneric<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts) where M : BaseMetaStruct, new()
     {
         int count = BeginList(ctx, ref v, key, opts);

@@ -1,5 +1,4 @@
-// Reads records that are stored as MessagePack, even if another version of the game wrote them with other fields. The keys
-// usually come in the order in which the fields are read. If one does not, the reader makes an index of all keys in the record.
+// Reads records that are stored as MessagePack. Another version of the game may have written them with other fields.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text;
@@ -209,7 +208,7 @@ public sealed class MsgPackDataReader : IDataReader
         return true;
     }
 
-    /// <summary>Notes where the value of each key begins. If a key is repeated, its last value counts.</summary>
+    /// <summary>Notes where the value of each key begins, for records whose keys are in another order than expected.</summary>
     void Index(ref ContainerInfo record)
     {
         record.key2voffset = [];

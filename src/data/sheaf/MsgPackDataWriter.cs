@@ -1,5 +1,4 @@
-// Writes records as MessagePack. Do not change how numbers and texts are encoded here: MessagePack allows other ways, but
-// MsgPackDataReader cannot read all of them. Throws if a list or record gets more or fewer entries than announced.
+// Writes records as MessagePack. Do not change how numbers and texts are encoded here: MsgPackDataReader cannot read every encoding.
 using System.Buffers.Binary;
 using System.Text;
 

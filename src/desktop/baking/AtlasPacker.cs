@@ -1,4 +1,4 @@
-// Packs images side by side into one texture. Each image is placed as far up as there is room for it.
+// Packs images side by side into one texture.
 namespace Korvel.Desktop;
 
 /// <summary>A rectangle of a texture, in coordinates from 0 to 1. Aspect is its width divided by its height.</summary>

@@ -19,7 +19,7 @@ static class DiskCache
     /// <summary>True if the log already says that the cache cannot be written.</summary>
     static bool _isReported;
 
-    /// <summary>Loads something from the cache or, if it is missing there, makes it and writes it into the cache.</summary>
+    /// <summary>Loads something from the cache. If it is missing there, makes and saves it.</summary>
     /// <param name="name">The first part of the file name; a hash is added to it. Older files with the same first part are deleted.</param>
     /// <param name="inputs">Everything that the result depends on: texts, or files of the content in the form "@path".</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>

@@ -66,7 +66,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in the requested lighting. Until it is ready, returns the same place in another lighting, or null if there is none.</summary>
+    /// <summary>Returns a place in the requested lighting. Until it is ready, returns another lighting of this place, or null.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {

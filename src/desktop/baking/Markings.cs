@@ -1,4 +1,4 @@
-// Markings are paint on walls and on the ground: words, stripes, arrows, stains. All markings of a place are in one texture.
+// Markings are paint on walls and on the ground: words, stripes, arrows, stains.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;

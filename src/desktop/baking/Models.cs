@@ -57,7 +57,7 @@ sealed class Models : IDisposable
         return found.Mesh.Mesh;
     }
 
-    /// <summary>Forgets renderers that were destroyed. Their meshes stay, because other renderers may use them.</summary>
+    /// <summary>Forgets renderers that were destroyed, but keeps their meshes for other renderers.</summary>
     public void Tidy()
     {
         foreach (var renderer in _found.Keys)

@@ -27,7 +27,7 @@ sealed class NextLevel(Workshop workshop)
 
     Task<Queue<Func<object>>> Read(string scene, bool isPlain, string newMap) => workshop.Make(() => OrdersOf(scene, isPlain, newMap));
 
-    /// <summary>Returns the template of the map that opens after this level, or an empty text if the next level is on the same map.</summary>
+    /// <summary>Returns the template of the map that opens after this level, or an empty text if there is none.</summary>
     static string NewMapAfter(int level)
     {
         if (level + 1 >= WorldNavigator.Levels.Count)

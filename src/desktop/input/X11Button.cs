@@ -1,5 +1,5 @@
-// Reports every event of the left mouse button and the wheel on X11, because raylib misses some. There are two connections
-// to the X server: one gets the events of all windows, the other is used to ask in which window an event happened.
+// Reports every event of the left mouse button and the wheel on X11, because raylib misses
+// some. One connection to the X server gets the events, the other is for questions.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -69,7 +69,7 @@ static unsafe partial class X11Button
         XRecordFreeData(record);
     }
 
-    /// <summary>Applies the desktop's mouse settings to the number of a button. Left-handed people may have swapped the left and the right button.</summary>
+    /// <summary>Returns which button was pressed. Left-handed people may have swapped the left and the right button.</summary>
     static int MeaningOf(byte button)
     {
         byte* meanings = stackalloc byte[MostButtons];

@@ -42,7 +42,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The time at which the world was first shown, or null before that.</summary>
     double? _dawn;
 
-    /// <summary>The draw list for all cameras except the main one. They use it one after another.</summary>
+    /// <summary>The draw list for all cameras except the main one.</summary>
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
@@ -87,7 +87,7 @@ sealed partial class DrawListBuilder : IDisposable
         _models.Dispose();
     }
 
-    /// <summary>Fills the draw list of the main camera. Returns false if there is no main camera, or if the world is not ready to be shown.</summary>
+    /// <summary>Fills the draw list of the main camera. Returns false if the world cannot be shown yet.</summary>
     public bool Read()
     {
         var drawList = DrawList;
@@ -209,7 +209,7 @@ sealed partial class DrawListBuilder : IDisposable
             DrawList.Sky = LightOf(biome.Sky).Sky;
     }
 
-    /// <summary>Adds all visible places to the draw list, and loads those that are needed soon. Returns false if a visible place is not ready yet.</summary>
+    /// <summary>Adds all visible places to the draw list. Returns false if one of them is not ready yet.</summary>
     bool ReadPlaces(PlaceList list)
     {
         var (places, onlySeen) = (list.Places, list.OnlySeen);
@@ -309,7 +309,7 @@ sealed partial class DrawListBuilder : IDisposable
         return GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen);
     }
 
-    /// <summary>Adds an object or a figure to the draw list. Returns null if its mesh is not ready yet, or if there is nothing to draw.</summary>
+    /// <summary>Adds an object or a figure to the draw list. Returns null if there is nothing to draw yet.</summary>
     DrawnModel? AddModel(Renderer renderer, DrawList drawList)
     {
         if (renderer.Shape.Length > 0 || renderer.Parts != null)

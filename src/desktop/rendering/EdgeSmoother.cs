@@ -1,5 +1,4 @@
-// Smooths the edges of a frame that was drawn with one sample per pixel.
-// Without a graphics card, several samples would take 30 times as long as this.
+// Smooths the edges of a frame that was drawn with one sample per pixel. Without a graphics card, this is much faster than several samples.
 using Raylib_cs;
 
 namespace Korvel.Desktop;

@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 static class Sky
 {
-    /// <summary>Creates the dome, from just below the horizon to the top. The image covers a quarter of it and is mirrored for the rest.</summary>
+    /// <summary>Creates the dome. The image covers a quarter of it and is mirrored for the rest.</summary>
     public static Mesh Dome()
     {
         const int around = 48, up = 14;

@@ -130,7 +130,7 @@ sealed class SpriteWriter
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {
-            // Sparks, for example, fly apart in all directions. They start fast and are slowed down by the air.
+            // Sparks, for example, start fast and are slowed down by the air.
             along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalized();
             point += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
             along -= Vector3.UnitY * recipe.Fall * age * 2;
@@ -162,7 +162,7 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>Returns the distances from the camera at which a sprite is invisible, and fully visible. Both are 0 if it does not fade.</summary>
+    /// <summary>Returns the distances from the camera at which a sprite is invisible, and fully visible.</summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)

@@ -201,7 +201,7 @@ sealed class Mixer
         }
     }
 
-    /// <summary>Returns the position, in samples, from which to play a new loop. Loops of the same length belong together and must play in step.</summary>
+    /// <summary>Returns the position from which to play a new loop, in samples. Loops of the same length must play in step.</summary>
     double StartInStep(Voice joining)
     {
         foreach (var voice in _voices)

@@ -100,7 +100,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         return calling.Join(milliseconds);
     }
 
-    /// <summary>Whether the computer seems to have a sound device. On Linux, trying to open a missing device would fill the terminal with errors.</summary>
+    /// <summary>Whether the computer seems to have a sound device. On Linux, opening a missing device would log many errors.</summary>
     static bool MayHaveDevice()
     {
         if (!OperatingSystem.IsLinux() || Directory.Exists("/dev/snd"))

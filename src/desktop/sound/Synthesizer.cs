@@ -33,7 +33,7 @@ static class Synthesizer
     static short[] Make(Recipe recipe, int take)
     {
         int length = (int)(recipe.Seconds * Rate);
-        // Notes that still sound at the end of a loop are mixed into its beginning, so that the repetition cannot be heard.
+        // Notes that still sound at the end of a loop are mixed into its beginning.
         int tail = recipe.IsLoop ? 4 * Rate : 0;
         var mix = new float[(length + tail) * 2];
         foreach (var part in recipe.Notes.Chunk(32))        // all notes at once would take hundreds of MB

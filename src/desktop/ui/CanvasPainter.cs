@@ -233,7 +233,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
-    /// <summary>Removes all triangles collected so far, because the next element covers the whole screen.</summary>
+    /// <summary>Removes all triangles collected so far.</summary>
     void HideAll()
     {
         HidesWorld = true;

@@ -179,7 +179,7 @@ sealed class IconAtlas : IDisposable
             while (!shapes.TryTake(out next))
             {
                 if (shaping.IsFaulted)
-                    shaping.GetAwaiter().GetResult();       // throws the error of the other thread; otherwise the loading screen would stay forever
+                    shaping.GetAwaiter().GetResult();       // throws the error of the other thread
                 yield return true;
             }
             var picture = studio.Draw(next.Line, next.Shape);

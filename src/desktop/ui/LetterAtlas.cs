@@ -1,5 +1,5 @@
-// The letters of the interface. Each pixel of the texture contains the distance to the outline of the letter, so one
-// texture is enough for all sizes. All digits have the same width, so that a number does not shake while it counts up.
+// The letters of the interface. Each pixel of the texture contains the distance to the outline
+// of the letter, so one texture is enough for all sizes. All digits have the same width.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 

@@ -1,5 +1,4 @@
-// Keeps the interface as an image, for computers without a graphics card. The screen
-// is divided into tiles, and only those whose content has changed are drawn again.
+// Keeps the interface as an image, for computers without a graphics card. Only the parts that have changed are drawn again.
 using Raylib_cs;
 
 namespace Korvel.Desktop;

@@ -1,5 +1,5 @@
-// Reads and writes the symbols of compiled modules as MessagePack. The method Sync of a symbol does both, so that the order of
-// the fields is always the same. If a field can hold symbols of several classes, the class id is stored first.
+// Reads and writes the symbols of compiled modules as MessagePack. The method
+// Sync of a symbol does both, so that the order of the fields is always the same.
 using System.Text;
 using Korvel;
 
@@ -199,7 +199,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         return count;
     }
 
-    /// <summary>Ends a list or an object. Skips the elements that were not read, because a newer compiler may have added some.</summary>
+    /// <summary>Ends a list or an object. Skips the elements that were not read.</summary>
     public void EndContainer()
     {
         var container = structs_pos.Pop();

@@ -5,7 +5,7 @@ namespace quill;
 /// <summary>The type of a script array, such as []int. Two array types are equal if their element types are.</summary>
 public abstract class ArrayTypeSymbol(Origin? origin) : ClassSymbolNative(origin, "", null, null)
 {
-    /// <summary>Positions of Add and Count in the member list. The interpreter runs both without a function call, because scripts use them often.</summary>
+    /// <summary>Positions of Add and Count in the member list. The interpreter runs both without a function call.</summary>
     internal const int ADD = 0, COUNT = 3;
 
     public FuncSymbolNative FuncArrIdx = null!, FuncArrIdxW = null!;

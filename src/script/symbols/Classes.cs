@@ -1,6 +1,4 @@
-// The classes that scripts can use. Native classes stand for C# classes. Script classes come from compiled modules, and their
-// instances are lists of values. Setup puts the members of a class and its bases into a single list. Compiled code refers to a
-// member by its position in this list.
+// The classes that scripts can use: native classes, which stand for C# classes, and script classes, whose instances are lists of values.
 using quill.marshall;
 
 namespace quill;
@@ -101,7 +99,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             throw new SymbolError(fs, "operator overload return value can't be void");
     }
 
-    /// <summary>Defines a function that reads a static field of a native class, and one that sets it. Compiled code calls them by number.</summary>
+    /// <summary>Defines a function that reads a static field of a native class, and one that sets it.</summary>
     void DefineStaticAccessors(FieldSymbol field)
     {
         var functions = this.GetNamespace()!.module!.nfuncs;
@@ -139,7 +137,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             }
     }
 
-    /// <summary>Fills a class's member list, base classes first. Creates new symbols for virtual methods, because each class has its own overrides.</summary>
+    /// <summary>Fills a class's member list, base classes first.</summary>
     static void SetupMembers(SymbolsStorage all, ClassSymbol current)
     {
         if (current.super_class is { } super)

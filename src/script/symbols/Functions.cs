@@ -280,10 +280,7 @@ public sealed class FuncSymbolVirtual : FuncSymbol
     }
 }
 
-/// <summary>
-/// A C# function that scripts can call. It pops its arguments from the stack, the last one first, and pushes its results. If the script has
-/// to wait for the result, the function returns a coroutine, otherwise null.
-/// </summary>
+/// <summary>A C# function that pops its arguments, the last one first, and pushes its results. Returns null, or a coroutine to wait for.</summary>
 public delegate Coroutine? NativeCallback(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status);
 
 public sealed class FuncSymbolNative : FuncSymbol

@@ -1,5 +1,4 @@
-// Everything that has a name in scripts is a symbol: a class, a function, a variable. Scopes, such as namespaces and classes,
-// contain symbols. Native symbols are created in C#, those of scripts are read from compiled modules.
+// Everything that has a name in scripts is a symbol: a class, a function, a variable. Scopes, such as namespaces and classes, contain symbols.
 using quill.marshall;
 
 namespace quill;
@@ -12,7 +11,7 @@ public interface INamed
 /// <summary>Marks symbols that can be the type of a value.</summary>
 public interface IType : INamed;
 
-/// <summary>A type that belongs to no scope, because it is created wherever it is used: an array, a map, a function type, a tuple.</summary>
+/// <summary>A type that belongs to no scope: an array, a map, a function type, a tuple.</summary>
 public interface IEphemeral : INamed, IMarshallableGeneric;
 
 public interface IScope
@@ -93,7 +92,7 @@ public sealed class SymbolsStorage(IScope scope) : IMarshallable
 
     public int IndexOf(string name) => name2idx.GetValueOrDefault(name, -1);
 
-    /// <summary>Adds a symbol and sets its scope and its position, unless they are already set.</summary>
+    /// <summary>Adds a symbol. Sets its scope and its position if they are missing.</summary>
     public void Add(Symbol s)
     {
         if (Contains(s.name))

@@ -1,5 +1,5 @@
-// The type table: the built-in types and everything else that scripts can use from C#. Compiled scripts call native functions by
-// their number in this table, so the functions must be defined in the same order as when the scripts were compiled.
+// The built-in types and everything else that scripts can use from C#. Always define
+// native functions in the same order, because compiled scripts call them by number.
 using System.Runtime.CompilerServices;
 
 namespace quill;

@@ -152,7 +152,7 @@ public sealed class Val
 
     public void SetStr(string? value) { Reset(); type = Types.String; _obj = value; }
 
-    /// <summary>Sets the object. If the object is a list, a map or a function, the caller's reference to it now belongs to this value.</summary>
+    /// <summary>Sets the object, and takes over the caller's reference to it.</summary>
     public void SetObj(object? value, IType? type)
     {
         Reset();
@@ -208,7 +208,7 @@ public sealed class Val
         return clone;
     }
 
-    /// <summary>Copies the content of another value. Also updates the reference counts of the old and the new list, map or function.</summary>
+    /// <summary>Copies the content of another value, and updates the reference counts.</summary>
     public void TakeContent(Val source)
     {
         for (int i = _refs; i > 0 && source._refc != null; i--)
@@ -238,7 +238,7 @@ public sealed class Val
         _refc = null;
     }
 
-    /// <summary>Whether both values have the same numbers and equal objects. The types do not matter: 1 equals true.</summary>
+    /// <summary>Whether both values have the same content. The types do not matter: 1 equals true.</summary>
     public bool IsValueEqual(Val other) =>
         _num == other._num && _num2 == other._num2 && _num3 == other._num3 && _num4 == other._num4
         && (_obj == null ? other._obj == null : _obj.Equals(other._obj));

@@ -1,5 +1,4 @@
-// The blocks "paral", "paral_all" and "defer". Each parallel branch has its own ExecState. Loops and conditions are not here,
-// because the compiler turns them into jumps.
+// The blocks "paral", "paral_all" and "defer". Each parallel branch has its own ExecState.
 using System.Runtime.ExceptionServices;
 
 namespace quill;

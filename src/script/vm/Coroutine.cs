@@ -18,7 +18,7 @@ public interface IDeferSupport
     void RegisterDefer(DeferBlock block);
 }
 
-/// <summary>Keeps unused coroutines for reuse. Each VM has its own pool: in a shared one, coroutines could keep finished games in memory.</summary>
+/// <summary>Keeps unused coroutines for reuse. Each VM has its own pool.</summary>
 public sealed class CoroutinePool
 {
     static int _classes;
@@ -79,7 +79,7 @@ public sealed class CoroutinePool
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
     }
 
-    /// <summary>Releases a coroutine. Puts an exception into "failure" instead of throwing it, so that the caller can continue to clean up.</summary>
+    /// <summary>Releases a coroutine. Puts an exception into "failure" instead of throwing it.</summary>
     internal static void Del(VM.Frame frame, VM.ExecState exec, Coroutine coroutine, ref Exception? failure)
     {
         var vm = frame.vm;

@@ -81,7 +81,7 @@ sealed partial class Decoder
         return null;
     }
 
-    /// <summary>Whether the code uses a variable. Always true if the code contains a block, because the block may use the variable.</summary>
+    /// <summary>Whether the code may use a variable.</summary>
     bool UsesVariable(int variable)
     {
         foreach (int ip in _reached)

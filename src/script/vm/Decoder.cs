@@ -1,5 +1,4 @@
-// Turns the bytes of compiled code into steps (see Steps.cs). Operands are collected in a list, and the next instruction
-// usually takes them from there. If a step needs its operands on the stack, Flush adds steps that push them.
+// Turns the bytes of compiled code into steps (see Steps.cs). Operands are first collected in a list. Flush adds steps that push them to the stack.
 namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
@@ -20,7 +19,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The index of the step that has just calculated the last operand, or -1. If an assignment follows, this step itself sets the variable.</summary>
+    /// <summary>The index of the step that has just calculated the last operand, or -1.</summary>
     int _maker = -1;
 
     public void Decode(int start)
@@ -199,7 +198,7 @@ sealed partial class Decoder(Code code, int min, int max)
     /// <summary>Whether this "return" has exactly one value and is not inside a block such as "paral".</summary>
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
-    /// <summary>Adds the first step of a function. From it, VM.Call knows which variables get the arguments, and can skip the code that stores them.</summary>
+    /// <summary>Adds the first step of a function, which tells VM.Call the variables for the arguments.</summary>
     void Begin(int ip)
     {
         int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
@@ -220,7 +219,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
-    /// <summary>Adds the steps for a "return". Inside a block, it jumps to the last instruction of the code, which ends the function.</summary>
+    /// <summary>Adds the steps for a "return".</summary>
     int Return()
     {
         Flush();
@@ -347,7 +346,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
-    /// <summary>Adds a step that reads a field or an element. In a short calculation such as "a * b.c", "a" need not be pushed to the stack.</summary>
+    /// <summary>Adds a step that reads a field or an element.</summary>
     void Find(Step step, int next)
     {
         bool hasOneBefore = _operands is [{ Source: not OperandSource.Scratch }];
@@ -413,7 +412,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>Takes the last operand as a value object. A plain number is pushed to the stack first, because that creates an object for it.</summary>
+    /// <summary>Takes the last operand as a value object.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

@@ -1,6 +1,5 @@
-// When a piece of code runs for the first time, it is turned from bytes into steps, which run much faster. One step can do the
-// work of several instructions: "a = b + 1" pushes nothing to the stack, because its step contains the variables and the
-// constant. Operands are pushed only if a later step needs them on the stack.
+// When a piece of code runs for the first time, it is turned from bytes into steps, which
+// run much faster. One step can do the work of several instructions, such as "a = b + 1".
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -71,7 +70,7 @@ struct Step
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 
-    /// <summary>The value of the constant operand, if there is one. A step has room for only one constant.</summary>
+    /// <summary>The value of the constant operand, if there is one.</summary>
     [FieldOffset(24)] public double Number;
 }
 

@@ -1,5 +1,4 @@
-// Calls functions. Most functions begin by storing their arguments in variables, so a call puts the arguments directly there.
-// For other functions, it pushes the arguments to the function's stack.
+// Calls functions. Usually, a call puts the arguments directly into the variables of the function.
 using System.Runtime.CompilerServices;
 
 namespace quill;
@@ -145,7 +144,7 @@ public sealed partial class VM
         return copy;
     }
 
-    /// <summary>Calls a native function. Returns true if the script cannot continue now: it has to wait, has failed or was stopped.</summary>
+    /// <summary>Calls a native function. Returns true if the script cannot continue now.</summary>
     static bool CallNative(ExecState exec, Frame frame, FuncSymbolNative function, uint info, ref BHS status)
     {
         exec.coroutine = function.cb(frame, exec.stack, new(info), ref status);

@@ -46,7 +46,7 @@ public sealed partial class VM
         return true;
     }
 
-    /// <summary>Remembers an error, so that it can be thrown after the clean-up. Only the first is thrown; the others are added to it.</summary>
+    /// <summary>Remembers an error until the clean-up has ended. Later errors are added to the first one.</summary>
     internal static void Keep(ref Exception? first, Exception failure)
     {
         if (first == null)

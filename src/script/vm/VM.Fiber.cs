@@ -9,7 +9,7 @@ public sealed partial class VM
         public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;
     }
 
-    /// <summary>The state of running code: its address, its stack and its open calls. Each fiber has one, and so has each parallel branch in it.</summary>
+    /// <summary>The state of running code: its address, its stack and its open calls. Each fiber and each parallel branch has one.</summary>
     public sealed class ExecState
     {
         internal int ip;
@@ -23,7 +23,7 @@ public sealed partial class VM
         /// <summary>For a block, this is the state of the code around it. Null for a whole fiber.</summary>
         internal ExecState? outer;
 
-        /// <summary>The nesting depth: 1 for a script, 2 for a block in it or for another script that it runs, and so on.</summary>
+        /// <summary>The nesting depth: 1 for a script, 2 for a block in it, and so on.</summary>
         internal int depth;
 
         /// <summary>Cancels what the code is waiting for, then ends its calls, the innermost first.</summary>
@@ -129,7 +129,7 @@ public sealed partial class VM
                 throw new Error(failure);
         }
 
-        /// <summary>Ends all calls of the fiber, the innermost first. Runs all of their deferred code, even if some of it fails.</summary>
+        /// <summary>Ends all calls of the fiber, the innermost first, and runs their deferred code.</summary>
         internal void CleanUp(ref Exception? failure)
         {
             var outer = vm.running;

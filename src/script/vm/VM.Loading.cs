@@ -8,7 +8,7 @@ public sealed partial class VM
 
     public IEnumerable<CompiledModule> Modules => compiled_mods.Values;
 
-    /// <summary>Loads a module and its imports. Returns false if there is no such module. If it throws, none of them stays loaded.</summary>
+    /// <summary>Loads a module and its imports. Returns false if there is no such module.</summary>
     public bool LoadModule(string name)
     {
         if (loading_modules.Count > 0)

@@ -1,5 +1,4 @@
-// Steps that read a field, an element of a list or an entry of a map. They push the result to the stack. If the next step needs
-// just a number, they store it in "scratch" instead, which is faster.
+// Steps that read a field, an element of a list or an entry of a map.
 namespace quill;
 
 public sealed partial class VM

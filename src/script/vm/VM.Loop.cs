@@ -1,5 +1,5 @@
-// The main loop of the interpreter, which runs steps (see Steps.cs). During a call, exec.ip is the address of the last byte of
-// the calling instruction. After the call, it is increased by one and is then the address of the next instruction.
+// The main loop of the interpreter, which runs steps (see Steps.cs). During a
+// call, exec.ip is the address of the last byte of the calling instruction.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -7,10 +7,10 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>Intermediate results of a calculation. All scripts use the same array, because no calculation is interrupted by another.</summary>
+    /// <summary>Intermediate results of a calculation. All scripts use the same array.</summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 
-    /// <summary>Runs code until it waits, fails or ends. Other code may be running when this is called, and continues afterwards.</summary>
+    /// <summary>Runs code until it waits, fails or ends. Can be called while other code is running.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal BHS Execute(ExecState exec)
     {
@@ -257,7 +257,7 @@ public sealed partial class VM
 
                 case Operation.ReturnLocal:
                 {
-                    // The function ends here, so the returned variable can be emptied, unless deferred code may still read it.
+                    // The function ends here, so only deferred code could still read the returned variable.
                     ref var variable = ref locals[step.a];
                     if (variable._refs == 1 && frame.Defers is not { Count: > 0 })
                     {

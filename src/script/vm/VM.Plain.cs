@@ -1,5 +1,4 @@
-// Instructions that run directly from their bytes. Each does so much work that turning it into a step would save hardly any time.
-// The code that sets the initial values of global variables uses these methods, too.
+// Instructions that run directly from their bytes, because steps would hardly be faster for them.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 

@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>If a coroutine fails, the script jumps to this many bytes before the end of the code: just before the last instruction, ExitFrame.</summary>
+    /// <summary>If a coroutine fails, the script jumps to this many bytes before the end of the code.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loop iterations and calls in one tick, to stop endless loops.</summary>
@@ -22,7 +22,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Limit for blocks and scripts that run inside each other. Without it, the stack of C# could overflow.</summary>
     const int MOST_STRANDS = 64;
 
-    /// <summary>Limit for nested calls. Deferred code may exceed it by MOST_CALLS_OF_DEFERRED, because it always has to run.</summary>
+    /// <summary>Limit for nested calls. Deferred code may exceed it by MOST_CALLS_OF_DEFERRED.</summary>
     const int MOST_CALLS = 32, MOST_CALLS_OF_DEFERRED = 16;
 
     /// <summary>Code that only returns. A fiber needs it to run a native function, which has no script code.</summary>
@@ -240,7 +240,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Removes a fiber from the list that FindFiber searches. The fiber continues to run.</summary>
     public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
-    /// <summary>Cleans up a fiber. Releases the reference that Start has created, unless Stop has already done so.</summary>
+    /// <summary>Cleans up a fiber, and releases the reference that Start has created.</summary>
     void End(Fiber fiber, ref Exception? failure)
     {
         bool owned = !fiber.IsStopped;
