@@ -85,7 +85,7 @@ public sealed partial class ContentCheck
         _ => true,
     };
 
-    /// <summary>Whether another line of the scripts has the name, too. An event is sent in one line and received in another.</summary>
+    /// <summary>Whether another line of the scripts contains the name, too. A name that occurs only once is probably misspelt.</summary>
     bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
 
     static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
@@ -135,7 +135,7 @@ public sealed partial class ContentCheck
         _ => name.Kind,
     };
 
-    /// <summary>Returns where a missing name should be, for the end of a message. May be empty.</summary>
+    /// <summary>Returns the end of a message about a missing name, such as " in icons". May be empty.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",

@@ -14,7 +14,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Metres from the middle of the map in the menu to its edges: along X, and along Z.</summary>
+    /// <summary>Half the size of the campaign map, in metres: along X and along Z.</summary>
     const int WidestMap = 3, LongestMap = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -275,7 +275,7 @@ public sealed partial class ContentCheck
         }
     }
 
-    /// <summary>Reports children that should change a part of the object's template, but misspell the name of the part.</summary>
+    /// <summary>Finds typos in the names of template parts. With a typo, the file adds a new object instead of changing the part.</summary>
     /// <param name="model">The object of the template that this node changes, or null if the node adds a new one.</param>
     void LookForStrangeParts(string file, YamlMappingNode node, Transform? model)
     {

@@ -136,6 +136,5 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         });
     }
 
-    /// <summary>Returns the script function of a level or an operation. Empty for other records.</summary>
     static string PlayedBy(ConfBase record) => record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" };
 }

@@ -22,7 +22,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Differences in height, in metres: the largest on one floor, and the smallest for which enemies jump.</summary>
+    /// <summary>Two objects are on the same floor if one is less than SameFloor metres higher. Enemies walk up steps that are lower than HighestStep.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
     /// <summary>The largest angle, in degrees, by which a cover may face away from an opponent.</summary>
@@ -34,7 +34,6 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
-    /// <summary>The kind of object that each template creates.</summary>
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
@@ -144,7 +143,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // A BreakingCover and objects such as boats always count as protection.
+        // Objects beside the player, such as a boat, count as protection, because this check cannot test whether they stop bullets.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))

@@ -25,7 +25,7 @@ sealed partial class Outliers(Problems problems)
     const float LimitIfSimilar = 4,     // replaces Direction.Limit if all other numbers are similar
         Similar = 3;                    // similar numbers differ by less than this factor
 
-    /// <summary>Kinds with fewer numbers are not checked. A 1 does not count, because it often means "no effect".</summary>
+    /// <summary>The fewest numbers that can be compared. FewestWithOne applies if one of them is 1, because a 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
     /// <summary>A number is compared with this many rows before and after it, if enough of them exist.</summary>
@@ -143,7 +143,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // In other tables, numbers without a name are positions.
+        // Numbers without a name are compared only in these tables. In shapes, for example, they are coordinates and sizes.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);

@@ -41,7 +41,7 @@ static class ScriptNames
         if (text.Text.StartsWith('@'))
             return "record";
         string kind = Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "");
-        // Other strings with a slash are names of templates, texts or icons.
+        // A string with a slash is probably the name of a template, a text or an icon.
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 

@@ -38,7 +38,6 @@ public static class Packing
         return problems;
     }
 
-    /// <summary>Compiles all scripts, and reports their faults.</summary>
     public static Quill.Program Compile(string content, Problems problems)
     {
         var types = Registration.Register();

@@ -19,7 +19,7 @@ static class Spelling
         return best != null ? $"; did you mean \"{best}\"?" : "";
     }
 
-    /// <summary>Returns the known name that differs by a single typo, or null. Another number at the end is not a typo.</summary>
+    /// <summary>Returns the known name that differs by a single typo, or null. "Cover2" does not count as a typo of "Cover1".</summary>
     public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 

@@ -18,7 +18,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
-    /// <summary>The most sprites in one line of an effect.</summary>
+    /// <summary>The most sprites in one group. An effect can have several groups.</summary>
     const int MostSprites = 2000;
 
     /// <summary>The most seconds that an effect or a movement may last.</summary>
@@ -128,7 +128,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         }
         catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
         {
-            // The figure's line "colors" probably lacks a color that a shape in "wears" needs.
+            // The cause is probably a missing color in the figure's line "colors".
             throw figure["colors"].Wrong(failure.Message, failure);
         }
     }
@@ -304,7 +304,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return lines;
     }
 
-    /// <summary>Returns white for every color that shapes may ask for: "door=ffffff leaves=ffffff" and so on.</summary>
+    /// <summary>Returns options that make every part of a shape white, such as "door=ffffff leaves=ffffff". Shapes cannot be drawn without colors.</summary>
     string GivenColors()
     {
         var names = new HashSet<string>(given);

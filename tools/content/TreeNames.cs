@@ -26,7 +26,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
         [(typeof(Label), nameof(Label.Line))] = "color",
     };
 
-    /// <summary>Finds the names in an object, its components and its children.</summary>
+    /// <summary>Finds the names of texts, shapes and other content in an object's components and children.</summary>
     public void Read(YamlNode node)
     {
         if (node is not YamlMappingNode tree)

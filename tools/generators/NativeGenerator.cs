@@ -311,7 +311,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether parameters of this type get the script's own value, which must not be released before the call ends.</summary>
+            /// <summary>Whether arguments of this type are released after the call. All others are released before it.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -1,6 +1,9 @@
-// Numbers the levels in the order of the lists "levels" in the locations.
+// Gives each level its number. The first level of the first location is number 1.
 //
-// The field "difficulty" of a level becomes a record of its own: "@difficulty/level_N". The menu shows the list "enemies" before the fight.
+// Reads three fields that are not in records.schema:
+//   "levels" of a location     its levels, in order
+//   "enemies" of a level       the enemies that the menu shows before the fight
+//   "difficulty" of a level    becomes a record of its own, such as "@difficulty/level_1"
 using Korvel.Autogen;
 using YamlDotNet.RepresentationModel;
 

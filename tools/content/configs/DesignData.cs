@@ -45,7 +45,6 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
-    /// <summary>The names of all states that records define.</summary>
     public List<OutsideName> States { get; } = [];
 
     public Campaign Campaign { get; }
@@ -110,7 +109,7 @@ public sealed partial class DesignData
         return writer.Write();
     }
 
-    /// <summary>Reports records without "id" to which saved games refer. Their id would change with their name.</summary>
+    /// <summary>Checks that records have a fixed "id" if saved games refer to them. Otherwise, renaming a record would change its id.</summary>
     public void CheckSavedNumbers()
     {
         Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];

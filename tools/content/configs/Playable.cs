@@ -5,7 +5,7 @@ using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
-/// <summary>Finds mistakes in valid records, such as a star that cannot be won. The rules for single fields are in records.schema.</summary>
+/// <summary>Finds mistakes in the design data, such as a star that cannot be won. The rules for single fields are in records.schema.</summary>
 public sealed class Playable(DesignData data)
 {
     const int StarsOfLevel = 3;
@@ -35,7 +35,6 @@ public sealed class Playable(DesignData data)
         CheckStocks();
     }
 
-    /// <summary>Whether the weapon can belong to the player.</summary>
     public static bool IsPlayers(ProtoWeapon weapon) => weapon.script.fn == "weapon.Player";
 
     void CheckCost(Entry at, uint cost)
@@ -195,7 +194,6 @@ public sealed class Playable(DesignData data)
         CheckEquipment(at, weapon, weapon.level_stats.Count);
         if (!IsPlayers(weapon))
             return;
-        // Without these fields, the weapon could not fire, or would do no damage.
         Needs(at, "a weapon of the player", "tech_stats", "shot_duration duration_reload magazine shot_bullet");
         Needs(at, "a weapon of the player", "", "name icon prefab type equipment_slot upgrade_resource level_stats shoot_sfx");
         var firstOfName = data.Entries.Find(other => other.Record is ProtoWeapon first && IsPlayers(first) && first.name == weapon.name)!;
@@ -219,7 +217,7 @@ public sealed class Playable(DesignData data)
             data.Fault(at, "level_stats", $"it can be upgraded to level {last}, but has only {rows} rows, so the last upgrades would do nothing");
     }
 
-    /// <summary>Checks that the market shows the weapon's real stats: the usual ones of its type plus "upgrades_delta".</summary>
+    /// <summary>Checks that the market shows a weapon's real stats. The market adds "upgrades_delta" to the usual stats of the weapon's type.</summary>
     void CheckShown(Entry at, ProtoWeapon weapon)
     {
         const float Tolerance = 0.05f;
@@ -341,7 +339,7 @@ public sealed class Playable(DesignData data)
         };
     }
 
-    /// <summary>Finds records that no other record, script or code refers to.</summary>
+    /// <summary>Reports items that the player can never get, and other records that are never used.</summary>
     /// <param name="texts">Strings in scripts and code. A string that ends in "_" or "/" stands for all records whose names begin with it.</param>
     public void CheckGifts(ICollection<string> texts)
     {
@@ -369,7 +367,6 @@ public sealed class Playable(DesignData data)
             data.Fault(entry, "", $"{entry.Name} is never used: no other record, scene, template or script refers to it");
     }
 
-    /// <summary>Whether an item can belong to the player.</summary>
     static bool IsForPlayer(Entry? gift) => gift?.Record switch
     {
         ProtoUnit => false,

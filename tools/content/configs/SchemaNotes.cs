@@ -41,10 +41,10 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType". Null for other comments.</summary>
+    /// <summary>Returns the enumeration that decides what a field refers to, such as "EnumLootType". Null for most fields.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
-    /// <summary>Returns the text that the game puts before a name: "Affixes/" for the comment 'term, after "Affixes/"'. Usually empty.</summary>
+    /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
@@ -73,7 +73,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns what a number in a row has to be, such as "above 5, the value of the row before". Null if the number is right.</summary>
+    /// <summary>Checks a number in a list of rows. Returns the rule that the number breaks, such as "above 5", or null.</summary>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

@@ -9,7 +9,7 @@ namespace Korvel.Content.Quill;
 /// <param name="Within">The script function that contains the string, such as "damage.Resolve".</param>
 public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line, string Within);
 
-/// <summary>The compiled modules. There are none if a script has faults.</summary>
+/// <summary>The result of compiling all scripts. It has no modules if a script has faults.</summary>
 public sealed record Program(List<CompiledModule> Modules, List<Problem> Problems)
 {
     public List<NamedText> Texts { get; } = [];
@@ -20,7 +20,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>The types of all script functions by their full name, such as "damage.Resolve".</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Pairs of functions: the first calls or mentions the second. MakeTaskEvent also appears with its argument: "MakeTaskEvent(HEALTH)".</summary>
+    /// <summary>All calls in scripts: the calling and the called function. A function that is passed as a value also counts as called.</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
     /// <summary>Whether one of the functions in "from" calls "function", directly or through others.</summary>

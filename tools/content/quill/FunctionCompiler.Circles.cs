@@ -1,8 +1,8 @@
+// Finds functions that never end, because they always call themselves again.
 using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>Finds functions that never end, because they call themselves in every run.</summary>
 sealed partial class FunctionCompiler
 {
     readonly Dictionary<CallExpression, FuncSymbolScript> _called = new(ReferenceEqualityComparer.Instance);
@@ -30,7 +30,7 @@ sealed partial class FunctionCompiler
     IEnumerable<(Position Position, FuncSymbolScript Function)> CalledAlways() =>
         Always(_node.Body).Where(_called.ContainsKey).Select(call => (call.Position, _called[call]));
 
-    /// <summary>Returns the calls that happen in every run.</summary>
+    /// <summary>Returns the calls that a statement makes in any case. Calls in the body of an "if" or a loop do not count.</summary>
     static IEnumerable<CallExpression> Always(Statement statement) => statement switch
     {
         BlockStatement block => UpToFirstExit(block.Body).SelectMany(Always),

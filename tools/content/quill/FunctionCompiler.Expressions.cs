@@ -340,7 +340,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode };
     }
 
-    /// <summary>Converts a value to text that players can read.</summary>
+    /// <summary>Returns an expression that converts the value to text.</summary>
     Value Text(Value value, Position position)
     {
         var type = value.Type;
@@ -374,7 +374,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = value.RunsCode };
     }
 
-    /// <summary>Converts a vector or a color to text, such as (1, 2.5, 3).</summary>
+    /// <summary>Writes code that converts a vector or a color to text, such as (1, 2.5, 3).</summary>
     void WriteParts(ClassSymbol type) => InScope(() =>
     {
         var vector = new Local("", type);

@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // Until the script waits, a native function returns the same result for the same arguments, unless it is random.
+            // Within one frame, the result of a native function depends only on its arguments, unless the function is random.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // This jump does nothing. Without it, "continue" in a branch could end only this branch.
+            // To end all branches, a "continue" in one of them has to jump past the end of the group. So a jump without effect follows the group.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -43,7 +43,6 @@ sealed class Local(string name, IType type)
     /// <summary>The variable's number in the compiled code. It is set after the analysis.</summary>
     public int Slot { get; set; }
 
-    /// <summary>Whether an inner function uses the variable, too.</summary>
     public bool IsCaptured { get; set; }
 
     public bool IsWritten { get; set; }
