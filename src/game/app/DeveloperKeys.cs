@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keyboard shortcuts for developers.</summary>
 public static class DeveloperKeys
 {
     const uint ChestStep = 50;

@@ -113,7 +113,7 @@ public sealed partial class G
         loader.Close();
     }
 
-    /// <summary>Throws if the game cannot be saved. With a full disk, the player can still continue a saved game.</summary>
+    /// <summary>Throws if the game cannot be saved. A full disk is allowed if there is already a saved game.</summary>
     static void CheckThatItCanBeSaved()
     {
         string folder = GameData.StateFileDir;

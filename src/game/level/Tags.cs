@@ -22,7 +22,6 @@ public struct IsAimTag;
 /// <summary>Marks the bullet that kills the last boss of the game.</summary>
 public struct DeadlyTag;
 
-/// <summary>Marks an entity that a camera sees.</summary>
 public struct IsCameraVisibleTag;
 
 /// <summary>Marks a unit that takes part in the fight. A fallen enemy keeps the tag while a medic can revive it.</summary>
@@ -44,7 +43,7 @@ public struct LockBrainTag;
 /// <summary>Marks a dropped item that is still flying to the player.</summary>
 public struct LootTag;
 
-/// <summary>Marks all units except the player.</summary>
+/// <summary>Marks the units that GetCanActivateEntities returns to scripts: all units except the player.</summary>
 public struct CanActivateTag;
 
 /// <summary>Marks an entity whose collision area moves with it.</summary>

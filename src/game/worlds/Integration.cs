@@ -78,13 +78,13 @@ public static class Integration
     }
 }
 
-/// <summary>Values that the systems of the menu get in their fields marked [Injected].</summary>
+/// <summary>Data for the systems of the menu. A system gets it through an [Injected] field of this type.</summary>
 public sealed class MenuSharedData
 {
     public Korvel.Config.Configs? Configs { get; init; }
 }
 
-/// <summary>Values that the systems of a level get in their fields marked [Injected].</summary>
+/// <summary>Data for the systems of a level. A system gets it through an [Injected] field of this type.</summary>
 public sealed class LevelSharedData
 {
     public uint LocationId { get; init; }
@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem has to destroy. Has no effect if this system has already run in the frame.</summary>
+/// <summary>Add this tag before NeedDestroySystem runs. The tag is removed at the end of each frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

@@ -23,12 +23,13 @@ public struct CollisionFilter
 {
     List<Entity>? _forgotten, _contacts;
 
+    /// <summary>The area ignores enemies of this party.</summary>
     public EnumParty party;
 
     /// <summary>The units that are in the collision area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
-    /// <summary>Returns the units that are in the collision area now. ForgetContact excludes a unit.</summary>
+    /// <summary>Returns the units that are in the collision area now, without those that were passed to ForgetContact.</summary>
     public List<Entity> GetContacts()
     {
         _contacts ??= [];
@@ -50,7 +51,7 @@ public struct CollisionFilter
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
-/// <summary>Finds the units in each collision area, except enemies of the area's party.</summary>
+/// <summary>Finds the units in each collision area.</summary>
 public sealed class CollisionSystem : EntitySystem
 {
     Filter _circles = null!, _rectangles = null!, _targets = null!;

@@ -93,7 +93,7 @@ public struct Inflictor
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 
-    /// <summary>Stores in a grenade (dest), for example, which unit threw it (origin).</summary>
+    /// <summary>Stores which unit (origin) threw or fired an object (dest).</summary>
     public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
 
     public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
@@ -101,7 +101,6 @@ public struct Inflictor
     public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
-/// <summary>Marks a unit or an object that shots can damage.</summary>
 public struct DamageableTag;
 
 public struct DamageableColliders

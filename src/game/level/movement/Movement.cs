@@ -61,7 +61,6 @@ public struct MovementLinearDestination
     }
 }
 
-/// <summary>Moves objects to their end positions.</summary>
 public sealed class MovementLinearDestinationSystem : EntitySystem
 {
     Filter _moving = null!;

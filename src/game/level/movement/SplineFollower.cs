@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Moves its object along a path.</summary>
 [ScriptType]
 public sealed class SplineFollower : Component
 {

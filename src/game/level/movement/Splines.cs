@@ -7,7 +7,6 @@ public struct DTPath
     public SplineComputer? Spline;
 }
 
-/// <summary>A junction of paths.</summary>
 public struct DTPathConnector
 {
     public SplineNode? Node;

@@ -6,7 +6,7 @@ public sealed class ClusterEmitter : Component
     [Authored] public List<SceneObject> Clusters = [];
     [Authored] public int MaxClusters;
 
-    /// <summary>Speed of the objects in metres per second. It is no acceleration.</summary>
+    /// <summary>Speed of the objects in metres per second, despite the name.</summary>
     [Authored] public float ClusterAcceleration;
 
     /// <summary>Seconds until the next object appears.</summary>
@@ -18,7 +18,7 @@ public sealed class ClusterEmitter : Component
     /// <summary>Smallest and largest scale of an object.</summary>
     [Authored] public Vector2 Size = Vector2.One;
 
-    /// <summary>Smallest and largest radius of the area in which an object appears, in metres.</summary>
+    /// <summary>Each object appears in a circle around the emitter. The radius of the circle is a random number from X to Y, in metres.</summary>
     [Authored] public Vector2 Shape;
 
     readonly List<SceneObject> _clusters = [];

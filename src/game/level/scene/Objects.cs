@@ -22,7 +22,6 @@ public struct TRS(Transform? tfm)
         set => tfm!.Rotation = value;
     }
 
-    /// <summary>Scale relative to the parent.</summary>
     public readonly Vector3 scale
     {
         get => tfm!.LocalScale;
@@ -39,7 +38,6 @@ public struct TRS(Transform? tfm)
 
     public readonly Vector3 right => tfm!.Right;
 
-    /// <summary>Position on the ground: x and z.</summary>
     public readonly Vector2 pos2d => new(pos.X, pos.Z);
 
     public void Attach(string path) => tfm = Assets.Create<SceneObject>(path).Transform;

@@ -176,7 +176,6 @@ public sealed class AimForward : Component
     }
 }
 
-/// <summary>Draws a rope between objects.</summary>
 public sealed class Rope : Component
 {
     [Authored] Transform[] _points = [];

@@ -6,11 +6,11 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Finds out whether a camera sees an entity. If Any is true, all cameras are checked.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;
 
+    /// <summary>True to check all cameras, false to check only CamerasForChecking.</summary>
     public bool Any;
     public List<Camera>? CamerasForChecking;
 

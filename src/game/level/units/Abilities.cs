@@ -12,7 +12,6 @@ public struct Abilities
     [NotForScripts]
     public void Add(ConfAbility conf) => (_items ??= []).Add(new(conf, 0));
 
-    /// <summary>Returns the ability that is being used, or null.</summary>
     [NotForScripts]
     public readonly Ability? GetActive() => _items?.Find(ability => ability.State != EnumAbilityState.NONE);
 

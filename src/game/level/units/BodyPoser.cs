@@ -13,7 +13,7 @@ sealed class BodyPoser
     /// <summary>Largest angle by which the weapon lags behind the unit's aim, in degrees.</summary>
     const float MostSway = 2.5f;
 
-    /// <summary>Angle by which the weapon always moves a little, in degrees.</summary>
+    /// <summary>Degrees by which the weapon sways to each side while the unit aims.</summary>
     const float Drift = 0.35f;
 
     /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
@@ -145,7 +145,6 @@ sealed class BodyPoser
     /// <summary>Height of the cover's edge in metres. A hiding unit keeps its head below it. If null, the unit does not duck.</summary>
     public float? Edge { get; set; }
 
-    /// <summary>Whether an enemy aims at the unit.</summary>
     public bool IsAimedAt { get; set; }
 
     public bool IsAiming => _aims && !IsDead;
@@ -261,7 +260,7 @@ sealed class BodyPoser
         };
         float seconds = clip.Seconds / MathF.Max(speed, 0.01f);
         if (Held is Arms.Heavy or Arms.Launcher)
-            Act(move, seconds);         // the unit kneels, so its legs take part
+            Act(move, seconds);         // moves the whole body, because the unit kneels to reload
         else
             _figure.PlayUpper(move, seconds);
     }
@@ -389,7 +388,7 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays the movement for a trigger of the animator. A trigger can have the name of any movement.</summary>
+    /// <summary>Plays a movement when a trigger of the animator is set. Most triggers have the same name as their movement.</summary>
     void React(int trigger)
     {
         if (trigger == _attack)

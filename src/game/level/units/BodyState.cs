@@ -27,7 +27,7 @@ public sealed class BodyClip
     /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. If it is empty and Lowers is true, the weapon's usual reload is played.</summary>
+    /// <summary>Name of the movement. For a reload, it can be empty: the kind of weapon then decides the movement.</summary>
     [Authored] public string Move = "";
 }
 

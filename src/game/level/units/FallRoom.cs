@@ -19,7 +19,7 @@ static class FallRoom
     /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>
     const float Deep = 0.4f;
 
-    /// <summary>Height and distance of the cover in the movements "death-cover" and "death-on-cover", in metres.</summary>
+    /// <summary>The movements "death-cover" and "death-on-cover" fit a cover of this height at this distance, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
@@ -101,7 +101,7 @@ static class FallRoom
         skeleton.Solve(pose);
         return known[name] = Array.ConvertAll(Parts, part => (Place(part), part.Radius));
 
-        // In moves.txt, the body faces negative z. In a scene, it faces positive z.
+        // In the files of content/moves, the body faces negative z. In a scene, it faces positive z.
         Vector3 Place((Bone Bone, Vector3 Middle, float Radius) part) =>
             (Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1);
     }

@@ -42,7 +42,6 @@ public struct HealthView
             (Views ??= []).Add(view);
     }
 
-    /// <summary>Returns the health bar above the unit, or null.</summary>
     [NotForScripts]
     public readonly StatBar? GetHPBar() => Bars.OfType<StatBar>().FirstOrDefault();
 

@@ -1,4 +1,4 @@
-// Shows what a unit takes into its hands during a movement, such as a magazine. The file moves.txt says when.
+// Shows objects in a unit's hands, such as a magazine during a reload. The files in content/moves say when each object appears.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -106,7 +106,7 @@ sealed class InHands
         return ShapeReader.Has(what) ? what : "";
     }
 
-    /// <summary>Converts a point from moves.txt, where forward is negative z.</summary>
+    /// <summary>Converts a point from the files in content/moves, where forward is negative z.</summary>
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The direction in which the player pushes the joystick.</summary>
 public sealed class JoystickInput : LazySingleton<JoystickInput>
 {
     /// <summary>How far the joystick is pushed to the right and up, from −1 to 1.</summary>

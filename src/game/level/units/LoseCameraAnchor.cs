@@ -30,7 +30,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Smallest distance from the camera to the unit, as a fraction of the usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>Speeds at which the camera comes closer and moves away again. With 1, it needs one second for its usual distance.</summary>
+    /// <summary>How fast the camera comes closer to the unit, and how fast it moves away again. A larger number is faster.</summary>
     const float Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
@@ -111,7 +111,7 @@ public sealed class LoseCameraAnchor : Component
             + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Counts the parts of the body that walls hide. A wall close beside the camera counts, too.</summary>
+    /// <summary>Returns how many parts of the body are hidden by walls, plus 1 for each wall close beside the camera.</summary>
     int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
         var camera = PositionAt(body, direction);

@@ -103,7 +103,6 @@ namespace ecs
 
         public readonly IReadOnlyList<ActiveModifier> active => _active ?? [];
 
-        /// <summary>Resets all values.</summary>
         public void Init()
         {
             _values = new ModVar[Count];

@@ -10,19 +10,19 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Highest speed at which the camera turns, in degrees per second.</summary>
     const float FastestTurning = 300;
 
-    /// <summary>Metres before the end of a run at which the camera usually turns to the direction of the cover.</summary>
+    /// <summary>When this many metres of a run are left, the camera usually turns to where the unit will aim from its cover.</summary>
     const float LastMetres = 8;
 
-    /// <summary>Degrees between the directions of the run and the cover. Below this angle, the camera always looks in the cover's direction.</summary>
+    /// <summary>If the camera has to turn by fewer degrees than this, it turns at the start of the run, not at the end.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>Degrees between the directions of the run and the cover. Above this angle, the camera turns from the start of the run.</summary>
+    /// <summary>If the camera has to turn by more degrees than this, it begins to turn as early as possible.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
     const float Arriving = 4;
 
-    /// <summary>Degrees that the camera may still have to turn when it begins to move to its position at the cover.</summary>
+    /// <summary>The camera first turns until this many degrees are left. Only then does it begin to move to its position at the cover.</summary>
     const float AlmostTurned = 20;
 
     /// <summary>Seconds that the camera has after a run to finish its movement.</summary>
@@ -51,7 +51,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres per second at which the camera comes closer to the unit, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Largest angle from the middle of the screen to a unit on the left, in degrees.</summary>
+    /// <summary>The camera keeps the running unit at most this many degrees to the left of the middle of the screen.</summary>
     const float Widest = 8;
 
     /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
@@ -185,7 +185,7 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>Begins to follow a new run from the present position and direction of the main camera.</summary>
+    /// <summary>At the start of a run, copies the position and direction of the main camera.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)

@@ -1,4 +1,4 @@
-// Charge, which a unit spends on abilities and gets back over time.
+// Stamina is the charge that a unit spends on abilities and gets back over time.
 namespace ecs;
 
 public struct Stamina

@@ -42,7 +42,6 @@ public struct Party
 {
     [Authored] public EnumParty type;
 
-    /// <summary>All parties on the same side as this party.</summary>
     public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
 
     public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;

@@ -2,11 +2,11 @@
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 
-/// <summary>Equipment of a unit, and its guns with their bullets.</summary>
 public struct EquipmentData
 {
     public Equipment? Equipment;
 
+    /// <summary>The unit's weapons, each with the size of its magazine.</summary>
     [NotForScripts] public List<WeaponData>? WeaponDates;
 
     public void InitWeaponDates() => WeaponDates = GetEquippedWeaponsData(Equipment!);

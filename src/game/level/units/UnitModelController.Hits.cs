@@ -139,7 +139,7 @@ public sealed partial class UnitModelController
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>Returns the movement for a death by a hit of this force. Does not check whether there is room to fall.</summary>
+    /// <summary>Returns the name of the death movement that fits the direction and force of the hit.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);

@@ -39,7 +39,7 @@ public sealed partial class UnitModelController
         _hands!.Weapon = _gun;
     }
 
-    /// <param name="has_weapon">False to leave the arms free, even if the unit holds something.</param>
+    /// <param name="has_weapon">False to pose the body as if the unit had no weapon.</param>
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
     /// <summary>Poses the body for this kind of weapon, even if the unit holds another kind.</summary>

@@ -22,7 +22,7 @@ namespace Demo.Scripts.Runtime.Base
 
         public BodyClip? ReloadClip => _reloadClip;
 
-        /// <summary>A random movement of the unit's body at a shot. Null if the weapon has none.</summary>
+        /// <summary>Movement that the unit makes when it fires, chosen at random. Null if the weapon has none.</summary>
         public BodyClip? ShotClip => _shotClips.Count > 0 ? _shotClips.RandomValue() : null;
 
         public BodyClip? AimingClip => _aimingClip;

@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>A projectile that flies straight on, even through objects. Scripts get an event before it hits an object.</summary>
+/// <summary>Moves a projectile straight on. When the projectile hits an object, scripts get an event and decide what happens.</summary>
 public sealed class ProjectileMover : Component
 {
     Vector3 _force, _delta;

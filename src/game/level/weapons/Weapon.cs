@@ -8,7 +8,7 @@ public struct Weapon
     public int Level;
     public EnumUnitEquipmentSlot Slot;
 
-    /// <summary>Returns the damage for the weapon's level, which counts from 0.</summary>
+    /// <summary>Returns the smallest and largest damage of one bullet at the weapon's level.</summary>
     public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;

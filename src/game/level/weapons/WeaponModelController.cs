@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>The visible part of a weapon: its animations, the kick that the camera gets, and its color.</summary>
+/// <summary>The visible part of a weapon. Plays the weapon's animations and changes its color.</summary>
 [ScriptType]
 public sealed class WeaponModelController : Component
 {
