@@ -16,7 +16,7 @@ public class FightBench : WorldsBench
 {
     const int Limp = 12, Projectiles = 20, Frames = 100;
 
-    /// <summary>Measures one call of FightFrame at a time, because the defeated units have to fall again before each call.</summary>
+    /// <summary>Makes the benchmark run its setup method, Fall, before each measured call.</summary>
     sealed class Falls : ManualConfig
     {
         public Falls() => AddJob(Job.ShortRun.WithInvocationCount(1).WithUnrollFactor(1).WithToolchain(InProcessEmitToolchain.Instance));

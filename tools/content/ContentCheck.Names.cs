@@ -71,7 +71,6 @@ public sealed partial class ContentCheck
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
-        // Another check reports mistakes inside the file.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "name of a color" => _colorNames.Add(name.Name) || true,

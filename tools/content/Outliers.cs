@@ -28,7 +28,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>The fewest numbers that can be compared. FewestWithOne applies if one of them is 1, because a 1 often means "no effect".</summary>
     const int Fewest = 3, FewestWithOne = 4;
 
-    /// <summary>A number is compared with this many rows before and after it, if enough of them exist.</summary>
+    /// <summary>A number is compared with RowsToEachSide rows before it and as many after it. At least FewestNeighbours of these rows must exist.</summary>
     const int RowsToEachSide = 2, FewestNeighbours = 3;
 
     /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>

@@ -11,7 +11,7 @@ static class Strangers
         ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"], ["pictures"] = [".jpg"],
     };
 
-    /// <summary>Names of .txt files, and of folders with .txt files.</summary>
+    /// <summary>Kinds of content that are stored in .txt files.</summary>
     static readonly string[] Tables = ["colors", "daylight", "effects", "figures", "icons", "moves", "places", "poses", "shapes", "sounds", "texts"];
 
     public static void Check(string content, Problems problems)

@@ -2,8 +2,8 @@
 // Generates the code with which scripts call C# methods, whenever src/game is compiled. Scripts can use:
 //   static classes marked [Natives]           all public methods, as functions
 //   static classes marked [Natives("Class")]  all public methods, as members of this script class. The first argument is the object.
-//                                             A method with only this argument can also be used as a field. set_x sets the field x. If
-//                                             the object is a struct, set_x returns the new struct
+//                                             To add a field x, write a method x(self) that returns the field, and a method
+//                                             set_x(self, value) that sets it. If the object is a struct, set_x returns a changed copy
 //   classes marked [ScriptType]               all public fields, properties and methods
 //   structs in the namespace "ecs"            for the struct Health: Health_Ensure, Health_Del and Health_Exists, and functions
 //                                             such as Health_Max for all public fields and methods. If the struct is marked

@@ -41,7 +41,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns the enumeration that decides what a field refers to, such as "EnumLootType". Null for most fields.</summary>
+    /// <summary>Returns the type of the other field on which the rules for this field depend, such as "EnumLootType". Null for most fields.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>

@@ -135,7 +135,7 @@ sealed partial class FunctionCompiler
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
             if (call.Arguments[i] is TextLiteral text && function?.members.Count > i)
                 NoteName(name, function.members[i].name, text);
-            // Also adds the argument, as in "MakeTaskEvent(HEALTH)", so that another check finds tasks that no script counts.
+            // Stores the argument, too: another check reports tasks whose type no script passes to MakeTaskEvent.
             if (name == "MakeTaskEvent" && i == 0 && call.Arguments[i] is NameExpression counted)
                 _module.Compiler.AddCall(Place, $"{name}({counted.Name})");
         }

@@ -30,7 +30,7 @@ sealed partial class FunctionCompiler
     IEnumerable<(Position Position, FuncSymbolScript Function)> CalledAlways() =>
         Always(_node.Body).Where(_called.ContainsKey).Select(call => (call.Position, _called[call]));
 
-    /// <summary>Returns the calls that a statement makes in any case. Calls in the body of an "if" or a loop do not count.</summary>
+    /// <summary>Returns the calls that a statement always makes. Calls in the body of an "if" or a loop do not count.</summary>
     static IEnumerable<CallExpression> Always(Statement statement) => statement switch
     {
         BlockStatement block => UpToFirstExit(block.Body).SelectMany(Always),

@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // To end all branches, a "continue" in one of them has to jump past the end of the group. So a jump without effect follows the group.
+            // Keeps the target of a "continue" away from the end of the group, because a jump to the end would stop only one branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

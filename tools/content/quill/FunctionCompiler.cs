@@ -11,7 +11,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Takes the place of an expression whose fault was reported.</summary>
     public static readonly Value Wrong = new(TypeRules.Wrong, () => { }) { IsPlain = true };
 
-    /// <summary>Whether the value can be calculated while the module is loaded.</summary>
+    /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
     /// <summary>Whether Write leaves a variable or element itself on the stack, not a copy.</summary>
