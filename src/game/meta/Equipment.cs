@@ -209,7 +209,7 @@ public static class EquipmentExtension
             equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(id));
     }
 
-    /// <summary>Returns the record of the worn skin, or null.</summary>
+    /// <summary>Returns the skin that the unit wears, or null.</summary>
     public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
 
     public static Color GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch

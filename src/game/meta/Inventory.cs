@@ -86,7 +86,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Added(item, item.Amount));
     }
 
-    /// <summary>Does nothing: a window may still show an item that has been removed.</summary>
+    /// <summary>Does nothing, because an invalid index is not an error: its item may have been removed.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
     /// <summary>Returns the indices of all slots, including empty ones, and of all items without a slot.</summary>
@@ -224,7 +224,7 @@ public sealed partial class Inventory
                 }
     }
 
-    /// <summary>Highest number of slots that is loaded from a saved game, in case the file is damaged.</summary>
+    /// <summary>A saved game with more inventory slots than this is damaged.</summary>
     const uint LargestSaved = 10_000;
 
     internal static bool IsKnown(DataItem data)

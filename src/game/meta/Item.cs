@@ -9,7 +9,7 @@ public struct Item
     /// <summary>Id of a placeholder, which keeps an inventory slot free for an item that the player wears.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>Added to an item's position to get its saved id.</summary>
+    /// <summary>In a saved game, the id of an item is this number plus its position in the inventory or equipment.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -63,7 +63,7 @@ public struct Item
     [NotForScripts]
     public readonly ReadOnlySpan<AffixInfo> Affixes => _affixes;
 
-    /// <summary>The item's record, or null if <see cref="ProtoId"/> is 0.</summary>
+    /// <summary>The item's record in the design data, or null if <see cref="ProtoId"/> is 0.</summary>
     public ConfBase? Conf
     {
         get

@@ -13,7 +13,6 @@ public static class ItemHelper
 
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
-    /// <summary>Whether the player can get another copy of the item.</summary>
     public static bool CanGetAgain(Item item)
     {
         if (item.Equipment == null)

@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // the season or its times were changed because the clock was wrong
+        if (Saved.IsBackupRunning(now))             // the clock was wrong when the current season began
         {
             GiveWhatIsLeft();
             Saved.Restore();

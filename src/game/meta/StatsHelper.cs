@@ -42,7 +42,6 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Whether an affix has this influence.</summary>
     /// <param name="influence">OWNER for effects on the player, ITEM for effects on the weapon itself.</param>
     static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
     {
@@ -51,7 +50,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up a modifier from the records of the equipment. Does not include <see cref="Item.Affixes"/>.</summary>
+    /// <summary>Adds up the equipment's affixes that have this modifier. Counts only affixes from the design data, not <see cref="Item.Affixes"/>.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

@@ -87,7 +87,6 @@ namespace Korvel.Vosk
             return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
         }
 
-        /// <summary>Moves on to the next day, or stays at the last one.</summary>
         public void Claim()
         {
             DayIndex = Math.Min(DayIndex + 1, DaysCount - 1);

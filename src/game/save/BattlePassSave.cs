@@ -6,8 +6,6 @@ public sealed class BattlePassSave : IPersistent
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
     DataBattlePassProgress _progress = new() { collected = [] };
-
-    /// <summary>The season before the last change, for <see cref="Restore"/>.</summary>
     DataBattlePassProgress _backup = new() { collected = [] };
 
     public DateTime RollTimestamp
@@ -48,7 +46,6 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>Whether the season that <see cref="Backup"/> has stored should be running now.</summary>
     public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    /// <summary>Brings back the season that <see cref="Backup"/> has stored.</summary>
     public void Restore()
     {
         if (IsRescheduled)

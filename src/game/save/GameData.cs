@@ -167,7 +167,7 @@ public sealed class GameData
             return;
         try
         {
-            // If DataFile is a link to a missing file, the game can still load SecondFile.
+            // Tests whether DataFile opens. A link to a missing file is no problem if the game can load SecondFile instead.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }

@@ -1,4 +1,3 @@
-// Small sections of the saved game.
 namespace Korvel.Vosk;
 
 public sealed class Tutorial : IPersistent

@@ -2,7 +2,6 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>Adds methods to records of the design data.</summary>
 public static class ConfQuillExtensions
 {
     public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);

@@ -10,7 +10,7 @@ public static class GameEventsService
         public Action<EnumGoalsType, uint, uint>? All;
     }
 
-    /// <summary>Raised when something happens that tasks count. Passes its type, an amount, and the location's id or 0.</summary>
+    /// <summary>Raised for each event that counts for a task, such as a collected star. Passes its type, an amount, and the location's id or 0.</summary>
     public static event Action<EnumGoalsType, uint, uint> OnEventSent
     {
         add => Host.Current.Store<Listeners>().All += value;

@@ -18,7 +18,7 @@ public struct RunScript : IRemovable
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Starts another script in place of the current one. The current script can call this itself.</summary>
+    /// <summary>Starts another script in place of the current one. The current script can call this itself, and then continues until it waits.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;
@@ -30,7 +30,7 @@ public struct RunScript : IRemovable
             Script.StopSafely(former);
     }
 
-    /// <summary>Stops the script. The script can also remove this component itself.</summary>
+    /// <summary>Stops the script. The script can also remove this component itself, and then continues until it waits.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })

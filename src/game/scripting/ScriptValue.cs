@@ -102,7 +102,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. Does not round it, even if the script type is int.</summary>
+    /// <summary>Sets a number. Script values of type int keep their decimal places.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

@@ -1,4 +1,4 @@
-// Coroutines with which native functions wait.
+// Coroutines that make a script wait, for example for some seconds.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -29,7 +29,7 @@ public abstract class RequestWait<T> : Coroutine where T : struct
         _request = default;
     }
 
-    /// <summary>Pushes the results onto the stack, beginning with the last.</summary>
+    /// <summary>Override this to push results onto the script's stack, the last result first.</summary>
     protected virtual void Answer(in T request, VM.Frame frame, VM.ExecState exec) { }
 }
 
@@ -55,7 +55,6 @@ public sealed class SecondsWait : Coroutine
     }
 }
 
-/// <summary>Waits until a condition is true.</summary>
 public sealed class ConditionWait : Coroutine
 {
     Func<bool>? _condition;

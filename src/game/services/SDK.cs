@@ -46,7 +46,6 @@ public static class SDK
     }
 }
 
-/// <summary>Reports events to the attribution service.</summary>
 public sealed class AttributionServiceSDK : IUserAcquisitionSDK
 {
     /// <summary>Does nothing, because <see cref="AttributionWrapper"/> starts the service.</summary>

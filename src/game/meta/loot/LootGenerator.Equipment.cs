@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-// Makes equipment. The rows of its loot tables are properties, such as a level or a quality.
+// Generates equipment from a loot table. Each row that is drawn sets one property of the item, such as its quality.
 public sealed partial class LootGenerator
 {
     public Item GenerateEquipment(ConfLootSheet sheet, int priority)

@@ -129,9 +129,9 @@ public static class LootHelper
 
     public static ConfTierInfo? GetTierInfo(EnumItemTier tier) => GetTiersInfo().tiers_info.Find(row => row.tier == (uint)tier);
 
-    /// <param name="min">Lowest level, beginning at 1, or 0 for the lowest level of the tier.</param>
-    /// <param name="max">Highest level, or 0 for the highest level of the tier.</param>
-    /// <returns>A level as <see cref="Item"/> stores it, beginning at 0.</returns>
+    /// <param name="min">Lowest level, or 0 for the lowest level of the tier. The first level is 1.</param>
+    /// <param name="max">1 more than the highest level, or equal to <paramref name="min"/> for a fixed level. 0 for the highest level of the tier.</param>
+    /// <returns>A level as <see cref="Item"/> stores it: the first level is 0.</returns>
     public static uint GetRandomLootLevelByTier(EnumItemTier tier, int min, int max)
     {
         var (least, most) = GetLootLevelsByTier(tier, min, max);

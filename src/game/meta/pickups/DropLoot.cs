@@ -61,7 +61,6 @@ public sealed class DropLoot : Component
         StartRoutine(Drop(isFast));
     }
 
-    /// <summary>Moves the item along a curve to the player's current position.</summary>
     /// <param name="part">Progress along the curve, from 0 to 1.</param>
     public void MoveToPlayerByCurve(float part)
     {

@@ -118,7 +118,6 @@ public class LootBase : Component
         return new(direction.X, 0, direction.Y);
     }
 
-    /// <summary>Lets the object jump again.</summary>
     public void JumpTowards(Vector3 translation)
     {
         if (IsTouched)
@@ -172,7 +171,6 @@ public class LootBase : Component
             Destroy(Object);
     }
 
-    /// <summary>Returns the point to fly to.</summary>
     Vector3 GoalAt(Transform target, Vector3 start)
     {
         if (TargetType == MoveTargetType.World)

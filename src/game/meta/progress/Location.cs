@@ -17,7 +17,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // in later locations, 0 means that no boss was saved
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // in all locations but the first, 0 means that no boss was saved
         BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)
@@ -61,7 +61,7 @@ public sealed class Location
 
     public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
 
-    /// <summary>Returns the level before the first one that is not won, or 0 if there is none.</summary>
+    /// <summary>Returns the id of the last level that is won, or 0 if the first level is not won.</summary>
     public uint GetLastCompletedLevel()
     {
         int next = _levels.FindIndex(level => !level.IsCompleted);

@@ -82,7 +82,6 @@ public static class WorldNavigator
 
     public static uint GetFirstLocation() => Locations[0].id;
 
-    /// <summary>Returns the first location that is not completed, or the last one if all are.</summary>
     public static ConfLocation GetCurrentLocation() => Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id)) ?? Locations[^1];
 
     /// <summary>Returns a location's position in the campaign, beginning at 1, or 0 if it has none.</summary>

@@ -79,7 +79,6 @@ public static class CameraNatives
 
     public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
 
-    /// <summary>Returns the enemy closest to the center of the screen.</summary>
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
         var center = new Vector3(Host.Current.ScreenSize / 2, 0);
@@ -87,7 +86,7 @@ public static class CameraNatives
         foreach (var enemy in enemies)
         {
             float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
-            if (distance < least)               // skips enemies beside the camera, because their distance is NaN
+            if (distance < least)
                 (closest, least) = (enemy, distance);
         }
         return closest;

@@ -43,7 +43,6 @@ public static class CombatNatives
     public static (Collider? Collider, Vector3 Point) RaycastGetCollider(Vector3 start_point, Vector3 direction) =>
         Physics.Raycast(start_point, direction, out var hit, ShotLength, ShotLayers) ? (hit.Collider, hit.Point) : default;
 
-    /// <summary>Returns the colliders that a ray hits, the nearest first.</summary>
     public static List<RayHit> RaycastGetColliders(Vector3 start_point, Vector3 direction) =>
         [.. Physics.RaycastAll(start_point, direction, float.MaxValue, ShotLayers).OrderBy(hit => hit.Distance).Take(MostHits)];
 

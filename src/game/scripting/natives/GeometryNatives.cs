@@ -169,7 +169,6 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 
-    /// <summary>Rotates a vector.</summary>
     public static Vector3 MultiplyQuaternionByVector(Quaternion q, Vector3 v) => v.Turned(q);
 
     public static Quaternion Quaternion_Lerp(Quaternion a, Quaternion b, float t) => Maths.Lerp(a, b, t);

@@ -42,12 +42,12 @@ public static class LevelNatives
         return CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.UnloadLevelAsync(), isUnload: true);
     }
 
-    /// <summary>Returns the entity that represents the level, or no entity outside of levels.</summary>
+    /// <summary>Returns the entity that represents the level, or no entity if no level is running.</summary>
     public static Entity GetLevel() => G.ECS!.Has(EnumWorld.LEVEL) ? new FilterQuery().With<ecs.LevelTag>().In(Worlds.Level).First : default;
 
     public static Coroutine WaitLevelStart(VM vm) => CoroutinePool.New<LevelStartWait>(vm).In(Worlds.Get(EnumWorld.MENU));
 
-    /// <summary>Starts to count progress for the stars of a level.</summary>
+    /// <summary>Starts the three tasks of a level. For each completed task, the player gets a star.</summary>
     public static void StartLevel(uint location_id, uint level_id) => G.TaskTracker.Track(FindLevel(location_id, level_id));
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);

@@ -50,7 +50,7 @@ public static class MathNatives
     /// <param name="value">Progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // numbers in scripts skip 11, numbers in Ease do not
+        int curve = easingFunction switch              // in scripts, no curve has the number 11
         {
             < 11 => easingFunction,
             11 => -1,

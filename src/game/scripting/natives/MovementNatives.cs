@@ -14,7 +14,7 @@ public static class MovementNatives
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit towards a point for one frame. The turn slows down towards its end.</summary>
+    /// <summary>Turns a unit towards a point for one frame. The smaller the remaining angle, the slower the turn.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);

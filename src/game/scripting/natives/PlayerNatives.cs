@@ -22,6 +22,7 @@ public static class PlayerNatives
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
     /// <summary>Returns the player's first weapon. If he has none, gives him the weapons of a new player.</summary>
+    /// <param name="type">Not used.</param>
     public static ProtoWeapon? Save_GetEquippedWeapon(EnumItemType type)
     {
         var slot = EquippedWeapon();
@@ -181,8 +182,6 @@ public static class PlayerNatives
 
     public static int Prefs_GetInt(string name, int defaultValue = 0) => Storage.Current.Preferences.GetInt(name, defaultValue);
 
-
-    /// <summary>Converts an amount to an unsigned number. Throws if it is negative.</summary>
     static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue)
         : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
 

@@ -59,7 +59,7 @@ public static class SceneNatives
         }
         if (clothes.Count == 0)
             Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
-        Tweens.Later(0.3f, () =>                    // when the object no longer touches its unit
+        Tweens.Later(0.3f, () =>                    // by then, the object no longer touches its unit
         {
             if (item.IsAlive())
                 foreach (var collider in item.GetComponentsInChildren<Collider>())
@@ -85,7 +85,6 @@ public static class SceneNatives
     /// <summary>Stops an effect. Visible particles remain until their time is over.</summary>
     public static void StopParticleSystem(Entity ent) => ParticlesOf(ent)?.Stop();
 
-    /// <summary>Stops the first effect on the object or its children.</summary>
     public static void StopEffect(Transform transform) => transform.GetComponentInChildren<ParticleSystem>(inactive: true)?.Stop();
 
     /// <summary>Shows a warning sign and waits until it has disappeared.</summary>

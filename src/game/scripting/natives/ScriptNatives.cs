@@ -93,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns the values that are stored on an entity. Stores <paramref name="v"/> first, if it is not null.</summary>
+    /// <summary>Returns the values in GameEventData. If <paramref name="v"/> is not null, first replaces them with <paramref name="v"/>.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
@@ -148,7 +148,7 @@ public static class ScriptNatives
         return copies;
     }
 
-    /// <summary>Returns the states of a unit, and creates them if it has none yet.</summary>
+    /// <summary>Returns the unit's State component, and adds one if there is none.</summary>
     static ref ecs.State StateOf(Entity entity)
     {
         ref var state = ref entity.Get<ecs.State>();
@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // _fiber is null during the call, so that Cleanup does not stop a script that has failed.
+            // Cleanup stops the script in _fiber. If the script fails here, it has already ended, so _fiber must be null.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

@@ -16,7 +16,7 @@ public static class UnitNatives
 
     static Filter Convoy => new FilterQuery().With<ecs.IsActiveTag>().With<ecs.ConvoyUnit>().In(Worlds.Level);
 
-    /// <summary>Returns the player's unit, or no entity outside of levels.</summary>
+    /// <summary>Returns the player's unit, or no entity if no level is running.</summary>
     public static Entity GetPlayer()
     {
         if (G.ECS!.Has(EnumWorld.LEVEL))
@@ -178,7 +178,7 @@ public static class UnitNatives
         e.Get<ecs.UnitView>().Model!.SetFrozen(isFrozen);
     }
 
-    /// <summary>Starts the script of the clothes that the last hit has destroyed.</summary>
+    /// <summary>Starts a script if the last hit has destroyed a piece of clothing. The design data says which script.</summary>
     public static void DamageUnitCloth(VM vm, Entity unit)
     {
         ScriptValue.Require(unit);
@@ -192,7 +192,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Divides the damage among the clothes that were hit. The script has to apply the returned requests.</summary>
+    /// <summary>Divides the damage among the clothes that were hit. Returns an entity with a DamageRequest for each piece of clothing.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);

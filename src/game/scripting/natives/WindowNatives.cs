@@ -121,7 +121,6 @@ public static class WindowNatives
     /// <summary>Does nothing, because the list of defeated enemies shows no bonuses.</summary>
     public static void AddBonusToKillFeed(string text, int value) { }
 
-    /// <summary>Shows items that the player has just received.</summary>
     public static void ShowRewards(List<Item> items)
     {
         if (items.Count == 0)

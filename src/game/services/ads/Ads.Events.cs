@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Events of advertising. Their string says where in the game the advertisement appears.</summary>
+/// <summary>Events of advertising. Some pass a string: the place in the game where the advertisement appears.</summary>
 public static partial class Ads
 {
     sealed partial class State

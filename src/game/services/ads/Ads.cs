@@ -125,7 +125,7 @@ public static partial class Ads
         own.InterShowedCountChange?.Invoke(own.InterstitialShowedCount);
     }
 
-    /// <summary>Shows a full-screen advertisement when the player is back in the menu.</summary>
+    /// <summary>Waits until the player is back in the main menu, then shows a full-screen advertisement.</summary>
     public static void ShowLevelExitInter()
     {
         var own = Own;

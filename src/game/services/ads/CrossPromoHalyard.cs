@@ -11,7 +11,7 @@ public sealed class CrossPromoHalyard
     ICrossPromotionVideo? _videoAD;
     bool _isInitialized;
 
-    /// <summary>Raised once, when the next video ends. Passes true if the player has watched all of it.</summary>
+    /// <summary>Raised when a video ends. Passes true if the player has watched the whole video. Each subscriber is called only once.</summary>
     public event Action<bool>? OnAdsFinished;
 
     /// <summary>Number of videos about other games that were shown in this session.</summary>
@@ -52,7 +52,6 @@ public sealed class CrossPromoHalyard
         IncreaseAdsCounter();
     }
 
-    /// <param name="value">True to mute the game, false to restore its sound.</param>
     public void MuteSounds(bool value)
     {
         if (value)

@@ -5,7 +5,7 @@ public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>Seconds by which the video advances at most in one frame, so that it does not jump.</summary>
+    /// <summary>In one frame, the video advances at most this many seconds, so that it does not jump.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;

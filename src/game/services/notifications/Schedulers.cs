@@ -129,6 +129,5 @@ public static class NotificationsHelpers
     /// <summary>Asks the player whether the game may show notifications. Returns null if he cannot be asked.</summary>
     public static Task<bool?> AuthorizationRequest() => Platform?.RequestPermission() ?? Task.FromResult<bool?>(null);
 
-    /// <summary>Returns the version of the device's operating system, or 0 if <see cref="Platform"/> is null.</summary>
     public static int GetAndroidSDKLevel() => Platform?.Level ?? 0;
 }

@@ -47,7 +47,7 @@ public interface IBanner
     void Hide();
 }
 
-/// <summary>A video for a reward, or a full-screen advertisement. Raises Opened, Earned and Closed in this order, or only ShowFailed.</summary>
+/// <summary>A video for a reward, or a full-screen advertisement.</summary>
 public interface IVideo
 {
     event Action? Loaded;
@@ -58,11 +58,12 @@ public interface IVideo
 
     event Action? Clicked;
 
-    /// <summary>Raised when the player has earned the reward. Full-screen advertisements never raise it.</summary>
+    /// <summary>Raised before <see cref="Closed"/> if the player has earned the reward. Full-screen advertisements never raise it.</summary>
     event Action? Earned;
 
     event Action? Closed;
 
+    /// <summary>Raised instead of <see cref="Closed"/> if the advertisement cannot be shown.</summary>
     event Action<MediationError>? ShowFailed;
 
     bool IsReady { get; }

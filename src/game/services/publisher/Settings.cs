@@ -32,7 +32,6 @@ public static class Settings
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Loads the switches for vibration and sound.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))
