@@ -17,7 +17,7 @@ public static class LocalizationHelper
     public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>
         GetTranslation(term, overrideLanguage, categories) ?? term;
 
-    /// <summary>Returns the name of the translated text for this type of item, or an empty string if there is none.</summary>
+    /// <summary>Returns the key of the translated text for this type of item, or an empty string if the type has no key.</summary>
     public static string GetItemTermByType(EnumItemType type) => type switch
     {
         EnumItemType.SNIPER_RIFLE => "SniperRifle",

@@ -40,7 +40,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _button.Clicked.Add(() =>
         {
             _isReleased = false;
-            Stop();                         // needed if a key has pressed the button
+            Stop();                         // the mini game is still running if a script, not a finger, has tapped the button
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

@@ -33,7 +33,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
         return takes;
     }
 
-    /// <summary>Saves where the swipe began. The finger may already have moved by <see cref="_wayBefore"/>.</summary>
+    /// <summary>Saves where the swipe began. If it began on a button, the finger has already moved by <see cref="_wayBefore"/> before this call.</summary>
     public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
 
     public void OnRelease(Vector2 pixel)

@@ -191,7 +191,6 @@ public sealed class BoosterView : Component
     }
 }
 
-/// <summary>Shows on a button how long the player has to wait before he can use it again.</summary>
 public class BoosterCooldownView : Component
 {
     [Authored] Slider _filler = null!;

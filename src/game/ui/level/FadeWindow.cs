@@ -14,7 +14,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     public void SetFade(float value) => (_group.Alpha, _group.BlocksPointer) = (value, value > 0);
 
-    /// <summary>Fades to an opacity from 0 to 1. Stops a fade that is still running.</summary>
+    /// <summary>Fades the window to the opacity <paramref name="value"/>. Stops an earlier fade.</summary>
     public void Fade(float value, float time)
     {
         _fade?.Kill();

@@ -81,7 +81,7 @@ public sealed class FloatTextUIItem : Component
     /// <summary>The text moves past its end point by a tenth of the distance, then comes back.</summary>
     const float Overshoot = 1.1f;
 
-    /// <summary>Height of a digit as a share of the font size.</summary>
+    /// <summary>Height of digits and capital letters, as a share of the font size.</summary>
     const float Capitals = 0.75f;
 
     [Authored] Label _text = null!;
@@ -221,7 +221,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <param name="height">Not used: the text rises to the target from <see cref="SetPosition"/>.</param>
+    /// <param name="height">Not used. <see cref="SetPosition"/> decides how far the text rises.</param>
     public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
     {
         _text.Rect.LocalScale = new(0, 1, 1);

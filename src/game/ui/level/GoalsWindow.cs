@@ -42,7 +42,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     {
         var view = new GoalView { Big = Assets.Create(_goalBigView, _bigView), Small = Assets.Create(_goalSmallView, _smallView) };
         if (config.icon.Length > 0)
-            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));         // the small view always has the icon for fallen enemies
+            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));         // the small view shows a skull instead of this icon
         int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
         view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);

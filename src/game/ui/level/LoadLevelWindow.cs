@@ -20,7 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the last level that was started, or the player's current location.</summary>
+    /// <summary>The location of the last level that was started. If there is none, the player's current location.</summary>
     static ConfLocation PlaceOfLevel
     {
         get

@@ -42,7 +42,6 @@ public sealed class PlayerWindow : ParameterlessWindow
         _ammoView.Clear();
     }
 
-    /// <summary>Makes the reload button disappear while the reload bar is visible.</summary>
     protected override void OnShowed()
     {
         _ammoHealth.ResetBack();

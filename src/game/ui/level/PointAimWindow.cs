@@ -7,13 +7,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Metres to the point that counts as the target if nothing is under the crosshair.</summary>
     const float NothingHit = 10;
 
-    /// <summary>Typical distance to enemies, in metres. When the camera moves, the crosshair stays on the point at this distance.</summary>
+    /// <summary>Assumed distance to the target, in metres. Used to keep the crosshair on the target when the camera moves.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds for which a new crosshair stays at the same point of the screen, even if the camera moves.</summary>
+    /// <summary>When the crosshair appears, it moves with the camera for this many seconds. After that, it stays on its target.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>Smallest number of frames for which a new crosshair stays at the same point. Matters at low frame rates.</summary>
+    /// <summary>When the crosshair appears, it moves with the camera for at least this many frames, even after <see cref="GlideSeconds"/>.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

@@ -94,7 +94,7 @@ public sealed class StatBar : BaseStatBar
 
     public override void HitBack() { }
 
-    /// <summary>If the bar is hidden while it slides, it shows its final value when it appears again.</summary>
+    /// <summary>Shows the final value at once if the bar was hidden during an animation.</summary>
     protected override void OnEnabled()
     {
         if (_wasInited)

@@ -29,7 +29,7 @@ public sealed class TakenPlace : Component
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
     public Vector2 NextMove;
 
-    /// <summary>Height of a text above the element, in canvas units.</summary>
+    /// <summary>How far the reserved place extends above the element, in canvas units.</summary>
     public float HeightAbove;
 
     static Register Places => Host.Current.Store<Register>();

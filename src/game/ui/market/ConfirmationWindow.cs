@@ -16,7 +16,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // removes the listener of an earlier question, which would buy this item, too
+        OnHaveResult = null;                // an old listener would buy the item a second time
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";

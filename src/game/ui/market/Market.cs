@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and this or another item is in its equipment slot.</summary>
+    /// <summary>The player owns the item, and its equipment slot is not empty.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -75,7 +75,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>Whether the item is in the player's inventory. Free items also count while they are equipped.</summary>
+    /// <summary>Whether the player has an unequipped copy of the item. If the item is free, an equipped copy counts, too.</summary>
     public bool IsOwned
     {
         get

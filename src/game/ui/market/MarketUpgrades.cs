@@ -176,7 +176,6 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
-/// <summary>The button that buys the next market upgrade, with its price.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;

@@ -88,7 +88,6 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
-    /// <summary>Shows the player's power and the power that the level requires.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();

@@ -83,7 +83,7 @@ public sealed class MapModel : Component
     public bool CanChange(string place)
     {
         if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the player does not see the map now, so its new model may be loaded later
+            return true;                            // the player cannot see the map now, so it can change before the new model is loaded
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)

@@ -48,7 +48,7 @@ public sealed class MapView : Component
             }
             else if (i < next)
             {
-                marker.Reach();             // a level that an update of the game has added before the player's next level
+                marker.Reach();             // an update of the game added this level when the player was already further on the map
             }
         }
         _tutorText.OrNull()?.SetActive(false);
