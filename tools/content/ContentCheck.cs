@@ -14,8 +14,8 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Half the size of the campaign map, in metres: along X and along Z.</summary>
-    const int WidestMap = 3, LongestMap = 5;
+    /// <summary>Largest X and largest Z of a level on the map in the menu.</summary>
+    const int MapEdgeX = 3, MapEdgeZ = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
 
@@ -238,8 +238,8 @@ public sealed partial class ContentCheck
         if (points != levels)
             _data.Fault(entry, "levels", $"each level needs a point on the map: the location has {levels}, but the road in places/{view.Model}.txt has {points} lines \"level X Y Z\"");
         foreach (var point in road.Below.Where(static point => point.Word == "level"))
-            if (Vector3.Abs(point.Vector(0)) is { X: > WidestMap } or { Z: > LongestMap })
-                throw point.Wrong($"this level is off the map, where it cannot be tapped: X has to be -{WidestMap} to {WidestMap}, and Z -{LongestMap} to {LongestMap}");
+            if (Vector3.Abs(point.Vector(0)) is { X: > MapEdgeX } or { Z: > MapEdgeZ })
+                throw point.Wrong($"this level is off the map, where it cannot be tapped: X has to be -{MapEdgeX} to {MapEdgeX}, and Z -{MapEdgeZ} to {MapEdgeZ}");
     }
 
     static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));

@@ -22,8 +22,11 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Two objects are on the same floor if one is less than SameFloor metres higher. Enemies walk up steps that are lower than HighestStep.</summary>
-    const float SameFloor = 1, HighestStep = 0.5f;
+    /// <summary>Two objects are on the same floor if their heights differ by less, in metres.</summary>
+    const float SameFloor = 1;
+
+    /// <summary>Height of the highest step, in metres, that enemies walk up. If a step is higher, they jump.</summary>
+    const float HighestStep = 0.6f;
 
     /// <summary>The largest angle, in degrees, by which a cover may face away from an opponent.</summary>
     const float WidestView = 60;
@@ -173,8 +176,8 @@ public sealed partial class LayoutCheck
         float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
         if (length > LongestWay)
             Fault(from, FormattableString.Invariant($"has a path of {length:0} m to {to.Name}, which takes too long: the limit is {LongestWay} m"));
-        // Enemies jump to reach another height, so walls on the way do not stop them.
-        if (MathF.Abs(from.At.Y - to.At.Y) >= HighestStep)
+        // Walls do not stop enemies that jump.
+        if (MathF.Abs(from.At.Y - to.At.Y) > HighestStep)
             return;
         foreach (var (start, end) in path.Zip(path.Skip(1)))
             if (Physics.Raycast(start + Vector3.UnitY * Knee, end - start, out var hit, Vector3.Distance(start, end), Layers.MaskOf("Wall")))

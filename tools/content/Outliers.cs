@@ -25,11 +25,14 @@ sealed partial class Outliers(Problems problems)
     const float LimitIfSimilar = 4,     // replaces Direction.Limit if all other numbers are similar
         Similar = 3;                    // similar numbers differ by less than this factor
 
-    /// <summary>The fewest numbers that can be compared. FewestWithOne applies if one of them is 1, because a 1 often means "no effect".</summary>
-    const int Fewest = 3, FewestWithOne = 4;
+    /// <summary>Smaller groups of numbers are not checked. A 1 does not count as one of the numbers, because it often means "no effect".</summary>
+    const int SmallestGroup = 3;
 
-    /// <summary>A number is compared with RowsToEachSide rows before it and as many after it. At least FewestNeighbours of these rows must exist.</summary>
-    const int RowsToEachSide = 2, FewestNeighbours = 3;
+    /// <summary>A number is compared with two rows before it and two rows after it.</summary>
+    const int RowsToEachSide = 2;
+
+    /// <summary>Numbers with fewer rows around them are not compared with these rows.</summary>
+    const int FewestNeighbours = 3;
 
     /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
@@ -52,7 +55,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var kind in _kinds.Values)
         {
             bool hasOne = kind.Exists(static number => number.Size == 1);
-            if (kind.Count < (hasOne ? FewestWithOne : Fewest))
+            if (kind.Count - (hasOne ? 1 : 0) < SmallestGroup)
                 continue;
             foreach (var direction in Directions)
                 Compare(kind, direction);

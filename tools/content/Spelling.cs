@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>A wrong name with fewer letters would be similar to too many other names.</summary>
+    /// <summary>Fewest letters that are recognised as a part of a longer name. Fewer letters would be in too many names.</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

@@ -258,7 +258,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return entry;
     }
 
-    /// <summary>Reports lines that are unknown or repeated.</summary>
+    /// <summary>Reports lines below an entry that are there twice, or whose first word is not among "words".</summary>
     static void Knows(TableLine entry, string what, HashSet<string> words)
     {
         var seen = new HashSet<string>();

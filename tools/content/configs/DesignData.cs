@@ -442,7 +442,7 @@ public sealed partial class DesignData
         for (var owner = type; owner != null && note.Length == 0; owner = AutogenBundle.Type(owner.BaseName))
             note = _notes.Of(owner.Name, field.Name);
         // In a loot table, the rules for "item" depend on the "type" in the same row.
-        if (SchemaNotes.DecidedBy(note) is not { } chooser)
+        if (SchemaNotes.EnumWithRules(note) is not { } chooser)
             return note;
         var choice = type.Fields.FirstOrDefault(other => other.TypeName == chooser);
         string? chosen = choice == null ? null : Text(node, choice.Name);

@@ -4,7 +4,7 @@ using static System.FormattableString;
 
 namespace Korvel.Content;
 
-/// <summary>Reads the rules for fields: their comments in records.schema. The beginning of that file explains all rules.</summary>
+/// <summary>Reads records.schema, in which the comment on each field contains the rules for its values.</summary>
 public sealed partial class SchemaNotes
 {
     readonly Dictionary<(string Owner, string Member), string> _notes = [];
@@ -41,8 +41,8 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
     public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns the type of the other field on which the rules for this field depend, such as "EnumLootType". Null for most fields.</summary>
-    public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
+    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType". The rules are then in the comments of that enumeration.</summary>
+    public static string? EnumWithRules(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";

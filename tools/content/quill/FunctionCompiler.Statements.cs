@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Keeps the target of a "continue" away from the end of the group, because a jump to the end would stop only one branch.
+            // An instruction without effect, to which "continue" can jump. A jump to the end of the group would stop only one branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -14,7 +14,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether Write leaves a variable or element itself on the stack, not a copy.</summary>
+    /// <summary>False if Write leaves a copy of the value on the stack.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
