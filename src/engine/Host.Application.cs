@@ -7,7 +7,6 @@ public sealed partial class Host
     /// <summary>True after <see cref="Quit"/>: the program can end.</summary>
     public bool HasQuit { get; private set; }
 
-    /// <summary>False while the player uses another program.</summary>
     public bool HasFocus { get; private set; } = true;
 
     /// <summary>Raised when a web page has to be opened in the player's browser.</summary>

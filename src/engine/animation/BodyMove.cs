@@ -83,7 +83,7 @@ public sealed class BodyMove
     /// <summary>Whether the movement, such as a breath, is added to everything else that the body does.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whether the game moves the unit during this movement, as in a jump.</summary>
+    /// <summary>Whether the figure is moved by other code during this movement, for example in a jump.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
@@ -112,7 +112,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>Returns times for a series of images of the movement. Quick parts get more images.</summary>
+    /// <summary>Returns the times at which a test draws this movement, in seconds. Fast parts are drawn more often.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -152,7 +152,6 @@ public sealed class BodyMove
         return Vector3.Lerp(from.Go, to.Go, Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1));
     }
 
-    /// <summary>Calculates the pose of a body that is changing from one pose to another.</summary>
     public static void Blend(Pose from, Pose to, float time, float seconds, Pace pace, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)

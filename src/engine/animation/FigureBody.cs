@@ -17,13 +17,13 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of 58°. If the chest leans further than this, its turning speed is not limited.</summary>
+    /// <summary>Sine of 58° from the vertical. If the chest leans further than this, its turning speed is not limited.</summary>
     const float Upright = 0.85f;
 
     /// <summary>Metres. If the body moves further than this in one frame, its turning speed is not limited.</summary>
     const float Leap = 0.5f;
 
-    /// <summary>Metres. A figure that ducks cannot lower its body further than this.</summary>
+    /// <summary>A figure that ducks lowers its body by at most this many metres.</summary>
     const float LowestDuck = 0.2f;
 
     /// <summary>Position of the eyes, relative to the head.</summary>
@@ -70,7 +70,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Factor for the number of steps: 2 makes twice as many, each half as long.</summary>
     public float StrideRate { get; set; } = 1;
 
-    /// <summary>Position in the stride at which a run begins, from 0 to 1. 0 for a random position.</summary>
+    /// <summary>Where in a stride a run begins: 0.5 is the middle of the stride. 0 means a random point.</summary>
     public float StrideOffset { get; set; }
 
     /// <summary>Factor for the speed of all movements. 0 freezes the figure.</summary>

@@ -66,7 +66,6 @@ public sealed class LimpBody
         _bodies.Add(falls);
     }
 
-    /// <summary>Pushes the figure over.</summary>
     public void Topple(Vector3 speed)
     {
         foreach (var bone in (ReadOnlySpan<Bone>)[Bone.Chest, Bone.Head])

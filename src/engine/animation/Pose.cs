@@ -57,7 +57,6 @@ public sealed class Pose
             _values[i] += other._values[i] * strength;
     }
 
-    /// <summary>Returns the pose with all numbers multiplied.</summary>
     internal Pose Scaled(float strength)
     {
         if (strength == 1)

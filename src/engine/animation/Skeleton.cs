@@ -90,9 +90,9 @@ public sealed class Skeleton
         var turn = Angles.Turn(pose[hand + 1]) * this[first + 1];
         if (held > 0)
         {
-            // Left-handed figures use the mirrored rotations.
             var leftHold = HandsTogether ? LeftClosedHold : LeftHold;
             var hold = trigger > 0.5f ? RightHold : leftHold;
+            // Both hands of a left-handed figure are mirrored.
             if (left == trigger > 0.5f)
                 hold = Mirror * hold * Mirror;
             turn = held >= 1 ? hold * weapon : Matrix4x4.CreateFromQuaternion(Quaternion.Slerp(TurnOf(turn), TurnOf(hold * weapon), held));

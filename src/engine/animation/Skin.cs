@@ -16,7 +16,7 @@ public sealed class Skin : Component, ISkin
 {
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
 
-    /// <summary>Name of the entry in content/figures.txt that consists of only these clothes.</summary>
+    /// <summary>Name of an entry in content/figures.txt that lists clothes without a body.</summary>
     [Authored] public string Look = "";
 
     public IReadOnlyList<Transform> Bones => _bones;

@@ -88,7 +88,7 @@ public sealed class Tween : Wait
         }
     }
 
-    /// <summary>Sets the value that the tween has <paramref name="age"/> seconds after its start.</summary>
+    /// <param name="age">Seconds since the start of the tween, including its delay.</param>
     internal void Apply(float age)
     {
         age -= _delay;

@@ -56,7 +56,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>Keeps a canvas in the world, such as a health bar, from turning with its unit.</summary>
+    /// <summary>Prevents a unit's health bar from turning with the unit.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)
@@ -127,7 +127,7 @@ public sealed class Canvas : Component
             painter.EndClip();
     }
 
-    /// <summary>Whether an invisible element contains a visible one: see <see cref="CanvasGroup.IgnoresParents"/>.</summary>
+    /// <summary>Whether any child has its own opacity, and stays visible when its parents are transparent.</summary>
     static bool HasOwnStrength(Transform at)
     {
         for (int i = 0; i < at.ChildCount; i++)
@@ -159,7 +159,6 @@ public sealed class CanvasGroup : Component
     [Authored] public bool Interactable = true;
     [Authored] public bool BlocksPointer = true;
 
-    /// <summary>Whether this group ignores the groups that contain it.</summary>
     [Authored] public bool IgnoresParents;
 }
 

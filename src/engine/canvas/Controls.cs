@@ -233,7 +233,7 @@ public sealed class PageView : Component, IPointerTarget
     public void GoTo(int page, bool atOnce = false)
     {
         page = Math.Clamp(page, 0, Math.Max(PageCount - 1, 0));
-        if (atOnce || Page < 0)         // the first page does not slide in
+        if (atOnce || Page < 0)         // when the view first opens, its page does not slide in
             _offset = page;
         if (page == Page)
             return;

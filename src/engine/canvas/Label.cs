@@ -307,7 +307,6 @@ public sealed class Label : Graphic
         return at >= 0 && Color.TryParse(mark.AsSpan(at + "color=#".Length), out var color) ? color : null;
     }
 
-    /// <summary>Divides the text at spaces, so that no line is wider than <paramref name="width"/>.</summary>
     void Wrap(float width)
     {
         if (ReferenceEquals(_wrappedText, _text) && width == _wrappedAt)

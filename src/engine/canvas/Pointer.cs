@@ -70,7 +70,7 @@ public sealed class Pointer
     /// <summary>Reports a turn of the mouse wheel. Positive steps are towards the player.</summary>
     public void Turn(float steps) => _wheel += steps;
 
-    /// <summary>Whether the mouse arrow is hidden and stays where it is, as while the player aims.</summary>
+    /// <summary>Whether the mouse arrow is hidden and does not move, for example while the player aims.</summary>
     public bool IsHidden { get; set; }
 
     /// <summary>Taps an element, as a finger would. Returns false if no finger could reach it.</summary>
@@ -187,7 +187,7 @@ public sealed class Pointer
             }
     }
 
-    /// <summary>Whether the two taps of a double tap hit different elements, as when the first tap closes a window.</summary>
+    /// <summary>Whether this is the second tap of a double tap that began on another element. Such a tap is ignored.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
@@ -265,7 +265,6 @@ public sealed class Pointer
     }
 }
 
-/// <summary>Raises events when its element is pressed or released.</summary>
 public sealed class PointerListener : Component, IPointerTarget
 {
     public event Action<Vector2>? Pressed, Released;

@@ -35,7 +35,7 @@ public static class Shades
         return known[text] = new(ink.X, ink.Y, ink.Z, ink.W);
     }
 
-    /// <summary>Returns the color of the edge below a button: "NAME-lip", or a darker version of the button's color.</summary>
+    /// <summary>Returns the color of the edge below a button that has the color <paramref name="shade"/>.</summary>
     public static Color Lip(string shade)
     {
         var known = Host.Current.Store<Cache>().Lips;

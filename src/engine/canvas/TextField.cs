@@ -1,6 +1,5 @@
 namespace Korvel.Engine;
 
-/// <summary>A field in which the player can type after he has tapped it.</summary>
 public sealed class TextField : Component, IPointerTarget
 {
     const float Blink = 0.53f;

@@ -29,7 +29,7 @@ public sealed class SeededRandom(int seed) : Random
 
     protected override double Sample() => (Bits() >> 11) / (double)(1UL << 53);
 
-    /// <summary>Mixes the bits of a counter.</summary>
+    /// <summary>Returns 64 random bits, calculated with the SplitMix64 algorithm.</summary>
     ulong Bits()
     {
         ulong bits = State += 0x9E3779B97F4A7C15;

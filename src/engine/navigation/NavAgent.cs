@@ -3,9 +3,8 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    // An agent steps aside for another walking agent in front of it.
-    // Behind, Beside: largest distance to that agent, forwards and sideways, in metres.
-    // StepAside: speed of the movement to the side, in metres per second.
+    // An agent steps aside if another walking agent is at most Behind metres ahead of it, and at
+    // most Beside metres to its left or right. StepAside is its speed to the side, in metres per second.
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];

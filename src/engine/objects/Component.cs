@@ -88,7 +88,6 @@ public abstract partial class Component : EngineObject
     /// <summary>Called when this object and another one touch. At least one of them needs a rigid body.</summary>
     protected internal virtual void OnCollisionEntered(Collider other, Vector3 point) { }
 
-    /// <summary>Called when a collider enters this object's trigger area.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
 
     protected internal virtual void OnTriggerLeft(Collider other) { }

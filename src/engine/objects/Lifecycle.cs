@@ -136,7 +136,7 @@ sealed class Lifecycle(Host host)
         }
     }
 
-    /// <summary>Calls OnDestroyed and raises Destroying, for children first. No object counts as destroyed yet.</summary>
+    /// <summary>Calls OnDestroyed and raises Destroying, for children first. All objects can still be used during these calls.</summary>
     void NotifyDestroyed(SceneObject subject)
     {
         if (subject.Destroyed)

@@ -133,8 +133,9 @@ public sealed partial class Physics : IDisposable
         var body = World.CreateRigidBody();
         for (int i = 0; i < contacts; i++)
             World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
+        // The first step fills the lists of contacts, and the second one empties them. Their memory stays reserved.
         for (int i = 0; i < 2; i++)
-            World.Step(0.001f, multiThread: false);         // the first step makes room for the contacts, the second one removes them
+            World.Step(0.001f, multiThread: false);
         World.Remove(body);
     }
 

@@ -136,7 +136,6 @@ public sealed class RigidBody : Component
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
     }
 
-    /// <summary>Moves the body to the position of its object.</summary>
     void MoveToObject(Jitter2.Dynamics.RigidBody body)
     {
         (_position, _rotation) = (Transform.Position, Transform.Rotation);

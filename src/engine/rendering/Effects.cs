@@ -38,7 +38,6 @@ public sealed class RunningEffect
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>Whether <see cref="Reach"/> is set to the length of <see cref="Start"/>, which is its scale along z.</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -132,7 +131,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether sprites fly as far as the object is long. Its length in metres is its scale along z.</summary>
+    /// <summary>Whether the object's scale limits how far sprites fly: with a scale of 5, they fly 5 metres.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt.</summary>

@@ -19,7 +19,7 @@ public sealed class Trail : Component
 
     public int Count { get; private set; }
 
-    /// <summary>Index 0 is the newest point. A point disappears at an age of 1.</summary>
+    /// <summary>Index 0 is the newest point. The age is a fraction of the point's lifetime, from 0 to 1.</summary>
     public (Vector3 Position, float Age) this[int index]
     {
         get

@@ -99,7 +99,7 @@ public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Lightings that the scene can change to later. The places are built for each of them in advance.</summary>
+    /// <summary>Entries of content/daylight.txt that the scene can use later. Their light is calculated in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
     /// <summary>Places that will be shown soon. They are built in advance, and stay in memory until they are removed from this list.</summary>

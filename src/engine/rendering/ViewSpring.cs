@@ -8,7 +8,7 @@ sealed class ViewSpring
     /// <summary>After a push, the camera turns at most by Peak * <see cref="_speed"/> / <see cref="_rate"/>.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>The <see cref="_rate"/> at which the spring comes to rest after one second.</summary>
+    /// <summary>After a push, the camera comes to rest within Rate / <see cref="_rate"/> seconds.</summary>
     const float Rate = 4.5f;
 
     /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>
@@ -23,7 +23,7 @@ sealed class ViewSpring
         _speed += degrees * _rate / Peak;
     }
 
-    /// <summary>Lets the spring swing for a time in seconds. Returns the rotation to add to that of the camera.</summary>
+    /// <summary>Advances the spring by a number of seconds. Returns the rotation to add to that of the camera.</summary>
     public Quaternion Step(float time)
     {
         if (_speed == default && _turn == default)

@@ -40,7 +40,7 @@ public sealed class FolderContent : ContentSource
     /// <summary>Whether a file such as ".DS_Store" belongs to the operating system or an editor and not to the content.</summary>
     public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or ['#', .., '#'] or "Thumbs.db" or "desktop.ini";
 
-    /// <summary>Finds the content and the packed scripts and design data, in the program's folder or in a folder above it.</summary>
+    /// <summary>Finds the folders "content" and "packed" in the program's folder or in a folder above it.</summary>
     public static FolderContent OfGame()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at != null; at = at.Parent)

@@ -1,16 +1,19 @@
 // Reads scenes, templates and windows. All of them are YAML files like this:
 //
-//   name: Crate                    default: the name of the file
-//   use: Props/Box                 starts with a copy of another template; everything below changes it or adds to it
+//   name: Crate                    # default: the name of the file
+//   use: Props/Box                 # starts with a copy of another template; everything below changes it or adds to it
 //   active: false
 //   layer: Wall
 //   tag: Player
-//   position: [0, 1, 2]            rotation: [0, 90, 0]   scale: 2 or [1, 2, 1]
-//   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      for elements of the interface
+//   position: [0, 1, 2]
+//   rotation: [0, 90, 0]
+//   scale: 2                       # or [1, 2, 1]
+//   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      # for elements of the interface
 //   components:
-//   - Button                       or with fields: - Image: {Sprite: "@coin", Color: FFD27A}
+//   - Button
+//   - Image: {Sprite: "@coin", Color: FFD27A}
 //   children:
-//   - name: Caption                if the template has a child of this name, it is changed
+//   - name: Caption                # if the template has a child of this name, it is changed
 //
 // "$Panel/Caption" as the value of a field refers to the object Caption below Panel in the same
 // file, or to one of its components. "$" is the root object, and "@path" is a resource.
@@ -203,11 +206,11 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // set() stores a copy of a struct. References in the struct get their values later, so set() then has to store a new copy.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);
             set(record);
+            // A struct is stored as a copy. It has to be stored again when a reference in it gets its value.
             if (type.IsValueType)
                 foreach (var reference in inside)
                     references.Add(reference with { Set = found => { reference.Set(found); set(record); } });

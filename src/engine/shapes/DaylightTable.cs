@@ -1,9 +1,9 @@
-// A lighting from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can exceed 1.
+// The light of a level or a window, from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can exceed 1.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    /// <summary>How brightly the sky lights the player after his death, by day and by night.</summary>
+    /// <summary>A dead player is lit as brightly as under a clear sky, so that he can be seen in the dark.</summary>
     const float ClearSky = 4.2f;
 
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
@@ -42,7 +42,7 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Missing lines are taken from another lighting, whose name is in the line "like".</summary>
+    /// <summary>Missing lines are taken from another entry, whose name is in the line "like".</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 

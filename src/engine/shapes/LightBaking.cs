@@ -9,7 +9,6 @@ public static class LightBaking
     {
         public int Most { get; set; } = -1;
 
-        /// <summary>Options for <see cref="Parallel"/> with the current limit of threads.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
         /// <summary>Whether a figure is first made without the shadows that its parts cast on each other, so that it is ready sooner.</summary>
@@ -63,7 +62,7 @@ public static class LightBaking
         for (int i = 0; i < mesh.Vertices.Length; i++)
             different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
         int[] lit = [.. different.Values];
-        const int batch = 4096;             // a new limit of threads takes effect at the next batch
+        const int batch = 4096;             // the number of threads can change between two batches
         for (int first = 0; first < lit.Length; first += batch)
             Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
         foreach (ref var vertex in mesh.Vertices.AsSpan())

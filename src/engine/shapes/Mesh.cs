@@ -10,7 +10,7 @@ public record struct Vertex
     public Vector2 Texture;
     public uint Color;
     public uint Material;   // one byte each: gloss, glow, detail, number of the bone
-    public uint Light;      // light that was calculated in advance: red, green and blue from 0 to 2, each stored as the square root of value / 2
+    public uint Light;      // light that was calculated in advance: red, green and blue from 0 to 2, each stored as sqrt(value / 2)
 }
 
 public sealed record Mesh(Vertex[] Vertices, uint[] Indices)

@@ -16,7 +16,7 @@ public sealed partial class MeshBuilder
 
     int Sides(int wanted)
     {
-        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // leaves of plants are lofts with two sides, and have to stay flat
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf of a plant has two sides, and has to stay flat
         if (Coarse == 0 || isLeaf)
             return wanted;
         if (Coarse == 3)

@@ -73,7 +73,7 @@ public sealed partial class MeshBuilder
     /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>Returns the box around all corners from the index <paramref name="first"/> on, in the coordinates of the frame.</summary>
+    /// <summary>Returns the box around all corners whose index is at least <paramref name="first"/>, in the coordinates of the frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -111,8 +111,7 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Sheet also uses the corners as texture coordinates. So they are
-        // positions in the texture, and Move scales them to the real size.
+        // The rectangle is drawn in texture coordinates, and Move scales it to its real size.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

@@ -165,7 +165,7 @@ public sealed class RayTree
         return true;
     }
 
-    /// <summary>Adds triangles to the tree. Returns a value for <see cref="Boxes.Inside"/>.</summary>
+    /// <summary>Divides triangles into smaller and smaller groups, until each group has at most four.</summary>
     int Cut(int first, int count, int depth)
     {
         _deepest = Math.Max(_deepest, depth);

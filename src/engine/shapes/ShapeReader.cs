@@ -200,7 +200,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
     }
 
-    /// <summary>Draws the shapes below a line with light and dark patches, as on a large area of ground.</summary>
+    /// <summary>Draws shapes with light and dark patches, for example a large area of ground.</summary>
     void Patches(TableLine line)
     {
         var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
