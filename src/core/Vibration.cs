@@ -28,7 +28,6 @@ public static class Vibration
         public IHapticDevice? Device { get; set; }
     }
 
-    /// <summary>Whether there is a device that can vibrate.</summary>
     public static bool IsSupported => Host.Current.Store<Devices>().Device != null;
 
     static IHapticDevice? Device => GameSettings.VibrationIsActive ? Host.Current.Store<Devices>().Device : null;

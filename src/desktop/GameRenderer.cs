@@ -45,7 +45,6 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Whether the last frame drew the world, not only the interface.</summary>
     public bool HasDrawnWorld { get; private set; }
 
-    /// <summary>Whether the player is still waiting for the menu.</summary>
     public static bool IsMenuAwaited
     {
         get
@@ -162,7 +161,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world while a window covers it.</summary>
+    /// <summary>Whether to draw the world behind a loading screen, because the world's first frame takes long.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

@@ -45,7 +45,6 @@ public sealed class GameWindow : IDisposable
         host.Draw = Draw;
     }
 
-    /// <summary>The wanted number of frames per second.</summary>
     static int FrameRate
     {
         get

@@ -4,7 +4,7 @@ using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 using var log = new LogFile(Korvel.Storage.Current);
-AppDomain.CurrentDomain.UnhandledException += static (_, end) => Log.InfoSafe(end.ExceptionObject);       // writes the reason for a crash into the log file
+AppDomain.CurrentDomain.UnhandledException += static (_, end) => Log.InfoSafe(end.ExceptionObject);
 G.AddComponentTypes();
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount, AskTime = NetTime.GetTimeAsync });
 G.Prepare();

@@ -45,7 +45,7 @@ static class WindowOpening
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
         _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
-        // The last two mean that OpenGL is missing or too old.
+        // "Error: 65542" and "WGL: " mean that OpenGL is missing or too old.
         string[] last = ["Failed to create", "Failed to initialize", "Error: 65542", "WGL: "];
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;

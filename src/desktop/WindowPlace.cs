@@ -102,7 +102,7 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Resizes a window that was dragged to another screen. Its centre does not move.</summary>
+    /// <summary>Returns the new position and size of a window that was dragged to another screen. Its centre does not move.</summary>
     /// <param name="height">Height of the screen on which the window was before.</param>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
@@ -110,7 +110,7 @@ sealed partial class WindowPlace
         return Within(screen, Whole(window.Position + (window.Size - size) / 2), size);
     }
 
-    /// <summary>Moves a window completely onto a screen, including its title bar.</summary>
+    /// <summary>Corrects a window's position, so that the whole window is on the screen, including its title bar.</summary>
     static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size)
     {
         var first = screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle));

@@ -149,7 +149,7 @@ public sealed class CameraController : Component
             other.camera!.Object.SetActive(false);
         if (_inLevelCamera?.camera.IsAlive() == true)
             _inLevelCamera.camera.Object.SetActive(false);
-        _inLevelCamera = _cameras.Contains(item) ? null : item;     // null for a camera that the loop above deactivates
+        _inLevelCamera = _cameras.Contains(item) ? null : item;     // a camera outside _cameras is kept here, so that the next call can deactivate it
         item.camera!.Object.SetActive(true);
         ActiveCamera = item;
     }

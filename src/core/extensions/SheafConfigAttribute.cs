@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Marks a field with names of records in the design data. The build checks that these records exist.</summary>
+/// <summary>Marks a field that contains names of records in the design data. The build checks that these records exist.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class SheafConfigAttribute(Type? filter = null, bool includeSubClasses = false) : Attribute
 {

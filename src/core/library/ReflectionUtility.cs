@@ -2,7 +2,6 @@ using System.Reflection;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Finds fields, properties and methods of an object.</summary>
 public static class ReflectionUtility
 {
     const BindingFlags All = BindingFlags.Instance | BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic;
@@ -16,7 +15,6 @@ public static class ReflectionUtility
     public static IEnumerable<MethodInfo> GetAllMethods(this object target, Func<MethodInfo, bool> predicate) =>
         target.GetType().GetMethods(All).Where(predicate);
 
-    /// <summary>Returns the field with this name, or null.</summary>
     public static FieldInfo? GetField(this object target, string fieldName) => target.GetAllFields(field => field.Name == fieldName).FirstOrDefault();
 
     public static PropertyInfo? GetProperty(this object target, string propertyName) =>

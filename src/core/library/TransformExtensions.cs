@@ -14,7 +14,7 @@ public static partial class TransformExtensions
         return made;
     }
 
-    /// <summary>Searches an object and everything below it, nearest first. Returns null if the object has no children.</summary>
+    /// <summary>Searches the target and everything below it. Returns null for a target without children, even if it has this name itself.</summary>
     public static Transform? GetChildRecursive(this Transform target, string name)
     {
         if (target.ChildCount == 0)

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Changes a value over time, in a routine.</summary>
 public static class TweenRoutine
 {
     /// <summary>Calls the action in every frame with the progress from 0 to 1. The last call always gets exactly 1.</summary>

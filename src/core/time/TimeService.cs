@@ -8,7 +8,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float BaseTimeScale { get; private set; } = 1;
 
-    /// <summary>Seconds since the last frame. BaseTimeScale counts twice here, but in normal play it is 1.</summary>
+    /// <summary>Seconds since the last frame. Clock.DeltaTime already contains BaseTimeScale, so BaseTimeScale counts twice here.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;

@@ -15,7 +15,7 @@ public class AnchorToTarget : Component
     /// <summary>Distance on the canvas from the target to the interface element.</summary>
     [Authored] protected Vector3 _anchorOffset;
 
-    /// <summary>Metres from the target to the point that the interface element follows, along the target's own axes.</summary>
+    /// <summary>Metres from the target to the point that the interface element follows. If the target turns, the point turns with it.</summary>
     [Authored] protected Vector3 _worldLocalOffset;
     [Authored] Transform? _target;
 

@@ -197,7 +197,6 @@ public interface INews;
 /// <summary>Marks a window that never counts as covering another one, such as a speech bubble.</summary>
 public interface IAside;
 
-/// <summary>A window whose Show method takes an argument.</summary>
 public abstract class ParameterWindow<T> : Window
 {
     public void Show(T argument, bool immediate = false)

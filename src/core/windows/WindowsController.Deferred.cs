@@ -1,4 +1,4 @@
-// Shows windows when no other window is visible, and waits until windows exist or have closed.
+// Shows windows later: after a delay, or as soon as no other window is visible.
 namespace Korvel.Vosk.Core;
 
 public sealed partial class WindowsController
@@ -79,7 +79,6 @@ public sealed partial class WindowsController
             show();
     }
 
-    /// <summary>Shows the next waiting window if no other is visible.</summary>
     void RunNextDeferred()
     {
         if (!HasAnyVisible() && _windowQueue.TryDequeue(out var show))

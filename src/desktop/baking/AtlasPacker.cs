@@ -1,4 +1,3 @@
-// Packs images side by side into one texture.
 namespace Korvel.Desktop;
 
 /// <summary>A rectangle of a texture, in coordinates from 0 to 1. Aspect is its width divided by its height.</summary>

@@ -91,7 +91,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whether no running game is still writing this unfinished file.</summary>
+        /// <summary>Whether the game that began to write this file is no longer running.</summary>
         static bool IsLeft(string unfinished)
         {
             try

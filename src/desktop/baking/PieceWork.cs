@@ -1,4 +1,4 @@
-// Spreads long work over several frames, such as copying to the graphics card.
+// Spreads long work, such as copying to the graphics card, over several frames.
 namespace Korvel.Desktop;
 
 sealed class PieceWork

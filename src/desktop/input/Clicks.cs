@@ -26,7 +26,8 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Raylib misses short clicks. They count if another event has already followed.
+            // An event counts if raylib reports the same. It also counts if the next event
+            // is already waiting, because raylib misses such short clicks.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);

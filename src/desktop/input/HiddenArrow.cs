@@ -34,7 +34,7 @@ sealed class HiddenArrow
         return position + Jumps + latest;
     }
 
-    /// <summary>If the mouse arrow is at an edge, moves it to the middle. Returns the same as <see cref="PlaceOf"/>. Must be called once per frame.</summary>
+    /// <summary>Moves the mouse arrow from an edge back to the middle. Returns where it would be without such jumps. Must be called once per frame.</summary>
     /// <param name="position">Where the mouse arrow is, according to raylib.</param>
     /// <param name="move">Moves the mouse arrow, and returns its new place.</param>
     public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> move)

@@ -1,5 +1,4 @@
-// Reports every event of the left mouse button and the wheel on X11, because raylib misses
-// some. One connection to the X server gets the events, the other is for questions.
+// Reports every event of the left mouse button and the mouse wheel on X11, because raylib misses some.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;

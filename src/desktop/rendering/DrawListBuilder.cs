@@ -10,7 +10,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world.</summary>
     public const int World = 1;
 
-    /// <summary>Largest distance from the camera to the centre of the circle that has shadows, as a fraction of <see cref="Place.UsualShadows"/>.</summary>
+    /// <summary>Shadows are drawn only in a circle. This is the largest distance from the camera to its centre, as a fraction of its usual radius.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The circle with the shadows follows the camera in steps of this length, as a fraction of its radius.</summary>
@@ -151,7 +151,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Does the work of <see cref="ReadWorld"/> while one place hides all others, as on a loading screen. Returns the name of the lighting.</summary>
+    /// <summary>Does the work of <see cref="ReadWorld"/> during a video, which shows only one place. Returns the name of the lighting.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);

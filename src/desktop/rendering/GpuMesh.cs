@@ -71,7 +71,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // without a graphics card, DrawKept copies the visible triangles in each frame
+            yield break;                // without a graphics card, places are drawn with _keptIndices, so _indices is not needed
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -112,7 +112,7 @@ sealed unsafe class GpuMesh : IDisposable
 
     public static Parts OfPlace(Mesh mesh, Cell[] cells)
     {
-        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // Near and Far are only for computers without a graphics card
+        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // without a graphics card, each cell is SeenFrom.Near or SeenFrom.Far
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 

@@ -169,7 +169,7 @@ sealed class Mixer
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // With a third of LoopFade, 95 % of the change is done after LoopFade seconds.
+        // LoopFade is divided by 3, because a fade is then 95 % complete after LoopFade seconds.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {

@@ -5,7 +5,7 @@ namespace Korvel.Desktop;
 /// <param name="takes">The samples of each variation, left and right in turn. short.MaxValue stands for the volume <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
-    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. The mixer compresses louder samples.</summary>
+    /// <summary>The highest volume that samples can have. Speakers only play volumes up to 1, so the mixer compresses loud samples.</summary>
     public const float Headroom = 2;
 
     public short[][] Takes => takes;
@@ -221,7 +221,7 @@ static class Synthesizer
 
             public readonly bool IsTuned => _scale > 0;
 
-            /// <param name="frequency">The limit in Hz.</param>
+            /// <param name="frequency">Limit in Hz. The filter removes the frequencies on one side of it.</param>
             /// <param name="peak">Factor for the volume of the frequencies at the limit. Above 1 they stand out.</param>
             public void Tune(float frequency, float peak)
             {

@@ -153,7 +153,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // Converts the outline's width to the unit of the distances in the letters' texture.
+        // Converts the width of the outline to the unit that the shader uses.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
         // Outlines are drawn first, so that they do not cover neighbouring letters.
         if (reach > 0 && line.A > 0)

@@ -20,7 +20,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>The size of an icon in content/icons.txt is its height in pixels, or its width if the number is larger than this.</summary>
+    /// <summary>In content/icons.txt, sizes up to this number are heights of icons in pixels. Larger sizes are widths.</summary>
     const int Large = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -165,7 +165,7 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <summary>Draws all icons that are not in the texture yet. Draws at most one whenever the caller takes an element of the result.</summary>
+    /// <summary>Draws the icons that are not in the texture yet: at most one whenever the caller takes an element of the result.</summary>
     /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {

@@ -16,7 +16,7 @@ sealed class LetterAtlas
     const int Spread = 3;           // pixels by which vertical strokes are widened on each side, before the letter is made smaller
     const int Size = 2048;
 
-    /// <summary>The largest distance to a letter's outline that the texture can contain, as a fraction of the line's height.</summary>
+    /// <summary>Pixels of the texture contain their distance to a letter's outline. This is the largest distance, as a fraction of the line's height.</summary>
     public const float Reach = (float)Margin / LineHeight;
 
     readonly Letter[] _letters = new Letter[0x2300];
@@ -121,7 +121,7 @@ sealed class LetterAtlas
         var field = new float[ink.Length];
         for (int i = 0; i < ink.Length; i++)
             field[i] = ink[i] == wanted ? 0 : never;
-        // The algorithm of Felzenszwalb and Huttenlocher: first along the columns, then along the rows.
+        // Calculates the distances along each column, then along each row, with the algorithm of Felzenszwalb and Huttenlocher.
         int longest = Math.Max(width, height);
         float[] line = new float[longest], borders = new float[longest + 1];
         var hull = new int[longest];
