@@ -153,7 +153,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // Without "libc", the game cannot wait. The operating system writes the new name to the disk some seconds later.
+            // Without "libc", the game cannot write a folder to the disk at once. The operating system does it a few seconds later.
         }
     }
 

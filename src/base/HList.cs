@@ -1,5 +1,5 @@
-// HList is a list that allocates nothing for up to 16 items, because they are stored in the
-// struct itself. Do not change a copy of the struct: it may share its items with the original.
+// HList is a list that allocates no memory for up to 16 items. It is a struct. Do not change a copy of it:
+// if the copy has more than 16 items, the original changes, too.
 using System.Collections;
 using System.Globalization;
 using System.Runtime.CompilerServices;

@@ -1,4 +1,4 @@
-// Writes lines to the log. Other threads than the game's must use InfoSafe and ErrorSafe.
+// Writes lines to the log. Background threads must use InfoSafe and ErrorSafe.
 using System.Globalization;
 using System.Text;
 

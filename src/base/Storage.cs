@@ -99,7 +99,7 @@ public sealed class Storage
     {
         if (HasGone)
         {
-            // Probably the disk was unplugged. Do not create a new folder: it would disappear when the disk is back.
+            // Probably the disk with this folder was unplugged.
             _hasLostClaim |= _claim != null;
             Release();
             throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");

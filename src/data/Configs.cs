@@ -77,7 +77,6 @@ public sealed class Configs
         Log.Info("Loading configs done");
     }
 
-    /// <summary>Returns a record. Throws if there is none of this name and type.</summary>
     public T Get<T>(string strid) where T : BaseMetaStruct => Find<T>(strid) ?? throw new Exception("Invalid config: " + strid);
 
     public T Get<T>(uint id) where T : BaseMetaStruct => Find<T>(id) ?? throw new Exception("Invalid config: " + id);

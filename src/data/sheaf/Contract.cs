@@ -16,7 +16,7 @@ public interface IMetaStruct
     void Reset();
 }
 
-/// <summary>Base of all records that are classes.</summary>
+/// <summary>Base class of each "record" in records.schema.</summary>
 public class BaseMetaStruct : IMetaStruct
 {
     public virtual uint CLASS_ID() => 0;

@@ -213,7 +213,6 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         }
     }
 
-    /// <summary>Returns the bytes from which <see cref="FromBytes"/> can read this module.</summary>
     public byte[] ToBytes()
     {
         var symbols = new MsgPackDataWriter();

@@ -52,7 +52,6 @@ public sealed class ModuleLoader : IModuleLoader
         _ => throw new Exception("Unknown format: " + format),
     };
 
-    /// <summary>Returns a bundle with these modules.</summary>
     public static byte[] Pack(IEnumerable<CompiledModule> modules)
     {
         var all = modules.ToArray();

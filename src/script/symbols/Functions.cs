@@ -60,7 +60,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>Whether a function of this type can replace one of type o. False if only the new function can wait.</summary>
+    /// <summary>Whether functions of this type can replace functions of type o. False if only functions of this type can wait.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)

@@ -79,10 +79,9 @@ public sealed class Types : INamedResolver
         ns = new Module(this, "", "").ns;
         foreach (Symbol type in new Symbol[] { Int, Float, Bool, String, Void, Any, Var, ClassType })
         {
-            // Define sets the scope of the type. The scope is cleared again, because all type tables share the built-in types.
             type.scope = null;
             ns.Define(type);
-            type.scope = null;
+            type.scope = null;          // several Types objects share this type, so it belongs to no single scope
         }
         StandardModules.DefineBuiltins(this);
         RegisterModule(StandardModules.MakeStd(this));

@@ -81,7 +81,7 @@ sealed partial class Decoder
         return null;
     }
 
-    /// <summary>Whether the code may use a variable.</summary>
+    /// <summary>Whether the code uses a variable. Returns true if this is uncertain.</summary>
     bool UsesVariable(int variable)
     {
         foreach (int ip in _reached)

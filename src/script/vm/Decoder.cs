@@ -198,7 +198,7 @@ sealed partial class Decoder(Code code, int min, int max)
     /// <summary>Whether this "return" has exactly one value and is not inside a block such as "paral".</summary>
     bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
 
-    /// <summary>Adds the first step of a function, which tells VM.Call the variables for the arguments.</summary>
+    /// <summary>Adds the first step of a function. VM.Call uses this step to put the arguments into the function's variables.</summary>
     void Begin(int ip)
     {
         int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
@@ -208,12 +208,11 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        // VM.Call reads these fields. Info: number of arguments. b: variable of the first argument. Ip: address after the code that stores the
-        // arguments. a: 1 if the function uses its last variable, which contains the FuncArgsInfo of the call.
+        // If Info is uint.MaxValue, VM.Call puts the arguments on the stack, not into the variables.
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
-            a = UsesVariable(count - 1) ? (short)1 : (short)0,
+            a = UsesVariable(count - 1) ? (short)1 : (short)0,      // the last variable contains the FuncArgsInfo of the call
         });
     }
 
@@ -412,7 +411,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>Takes the last operand as a value object.</summary>
+    /// <summary>Takes the last operand. If it is a number, it is first put on the stack as a <see cref="Val"/>.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

@@ -7,7 +7,7 @@ public sealed partial class VM
 {
     enum Called { Native, Script, Waits }
 
-    /// <summary>Calls a method or a function value. Returns the kind of function, or Waits if the script cannot continue now.</summary>
+    /// <summary>Calls a method or a function value. Returns <see cref="Called.Waits"/> if the script cannot continue now.</summary>
     Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
     {
         var code = frame.code.Bytes;

@@ -1,4 +1,4 @@
-// Instructions that run directly from their bytes, because steps would hardly be faster for them.
+// Script instructions that run directly from their bytes. Steps.cs describes how the others run.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 
@@ -104,7 +104,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // The value gets the type to which it was cast, so that the script can use the members of that type.
+                // After "x as T", the script can use the members of T, so the result gets the type T unless it is null.
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);
