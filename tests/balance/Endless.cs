@@ -12,7 +12,7 @@ static class Endless
     /// <summary>Seconds after which a fight counts as endless.</summary>
     const float Longest = 900;
 
-    /// <summary>Seconds without damage to any enemy after which a fight counts as endless.</summary>
+    /// <summary>A fight counts as endless if no enemy is hurt for this many seconds.</summary>
     const float LongestPeace = 120;
 
     /// <summary>Seconds without a visible enemy after which the fight is reported.</summary>

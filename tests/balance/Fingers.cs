@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Finds faults by random touches and keys.</summary>
 static class Fingers
 {
-    /// <param name="saves">A folder with saved games of one player from the command "life", such as "sensible-1".</param>
+    /// <param name="saves">A folder with saved games of one player, such as "sensible-1". The command "life" creates such folders.</param>
     public static int Run(string saves, int games, int first)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns, and saves the game before each level, for other commands.</summary>
 static class Life
 {
-    /// <summary>From this try at a level on, the player is healed while he fights. Otherwise, he might never win.</summary>
+    /// <summary>If a level takes this many tries, the player is healed during the last one. Otherwise, he might never win.</summary>
     const int MostTries = 12;
 
     const float LongestLevel = 420;

@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>Counts the frames in which a shot at a sign would hit an object. The keys are the sign (with the player's cover) and the object.</summary>
+        /// <summary>For each sign on the screen: what a shot at it would hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Korvel.Content.Quill.Tests;
 
-/// <summary>Runs a script without compiling it, to test the compiler. Disposing the iterator of a call runs the deferred code.</summary>
+/// <summary>Runs a script without compiling it, to test the compiler.</summary>
 sealed class PlainInterpreter
 {
     /// <summary>Why the rest of a block is skipped.</summary>

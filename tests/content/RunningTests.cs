@@ -126,7 +126,7 @@ public class RunningTests
         Assert.Equal("out second first second first ", Log());
     }
 
-    /// <summary>Compares the logs of complete and of stopped programs. A second run must not leave more objects in use.</summary>
+    /// <summary>Also runs each program a second time, to find objects that are never released.</summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
     {

@@ -2,7 +2,7 @@ namespace Korvel.Desktop.Tests;
 
 public class HiddenArrowTests
 {
-    /// <summary>Moves the player's hand far beyond the left edge of the window and back. The crosshair has to follow it.</summary>
+    /// <summary>Moves the mouse or the finger far beyond the left edge of the window and back. The crosshair has to follow.</summary>
     [Theory]
     [InlineData(true, 0, 12)]           // a mouse: at the window's edge, the game moves the mouse arrow back to the middle
     [InlineData(true, 0, 90)]           // a mouse that moves fast

@@ -3,7 +3,8 @@
 //   tests/reel firsts [LEVEL | OPERATION]..     plays these, or all levels and operations
 //
 //   over=33        lists frames that took more than this many milliseconds
-//   quality=3      from 0, the best, to 3              size=360x640
+//   quality=3      graphics quality, from 0 (the best) to 3
+//   size=360x640   resolution in pixels
 //   every=2        draws only every second frame of a fight, which is faster
 //   cache=FOLDER   keeps the cache in this folder, so that the next run can use it
 //   seconds=180    stops longer fights after this time

@@ -51,7 +51,7 @@ partial class GameDriver
         }
     }
 
-    /// <summary>Whether the target of a sign is the object itself, or its child "Mark".</summary>
+    /// <summary>Whether the target is the given object, or the object's child "Mark".</summary>
     static bool IsAt(Transform? target, Entity part)
     {
         if (target is null || !target.IsAlive())

@@ -224,7 +224,7 @@ sealed partial class GameDriver : IDisposable
         Wait(2);
     }
 
-    /// <summary>Touches the screen beside all buttons, so that the player comes out of cover.</summary>
+    /// <summary>Touches the screen where there is no button, so that the player comes out of cover.</summary>
     public void ComeOut()
     {
         if (IsDown)

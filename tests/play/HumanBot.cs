@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 /// <param name="isCurious">True to shoot also at barrels and similar objects, to see what happens.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
-    /// <summary>Seconds that each doll around the boss Heron may cost the bot. The dolls look like her.</summary>
+    /// <summary>Dolls that look like the boss Heron stand around her. Each doll delays the bot's attack on her by up to this many seconds.</summary>
     const float Doubt = 0.6f;
 
     /// <summary>Seconds without a visible enemy after which the bot comes out of cover to look for one.</summary>

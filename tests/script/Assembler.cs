@@ -30,7 +30,6 @@ sealed class Assembler
         return this;
     }
 
-    /// <summary>Adds an instruction. Each operand comes with its size in bytes.</summary>
     public Assembler Op(Opcodes opcode, params (int Value, int Bytes)[] operands)
     {
         _code.Add((byte)opcode);

@@ -300,7 +300,7 @@ public class FightScreenTests
             driver.Step();
         }
         Assert.Equal(isFound, !enemy.Get<ecs.Health>().IsAlive);
-        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // the beaten enemy gives no charge for the next grenade
+        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // a little charge comes back with time, but none for the beaten enemy
 
         static bool IsInCover(Entity enemy) => GameDriver.State(enemy) == "cover";
     }

@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        // On the screen, this enemy is below the load, although it stands 5 m in front of it. The load must hit it, too.
+        // The load must also hit this enemy. The enemy stands 5 m in front of the load, but on the screen it seems to be below.
         var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
@@ -177,7 +177,7 @@ public class LevelObjectTests
         driver.Until("the player holds the gun", 10, static () => Held == "@weapons/chain_gun");
         driver.ComeOut();
         driver.Wait(5);
-        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // the gun is too hot to fire
+        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // shots that the gun can still fire before it is too hot
         driver.Hide();
         driver.Wait(3);
         Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);

@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>The operation has to end even while an enemy waits for a free cover.</summary>
+    /// <summary>If the player never fires, the fifth enemy waits for a free cover. This must not delay the defeat.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {

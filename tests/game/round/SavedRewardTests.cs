@@ -117,7 +117,7 @@ public class SavedRewardTests
         }
     }
 
-    /// <summary>The map and the window that offers a second life show the power of this helmet in advance.</summary>
+    /// <summary>The map and the window that offers a second life show the power of the helmet that the player can win.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {

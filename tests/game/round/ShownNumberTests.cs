@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Returns 18, 24, 21 and 28 for "18 + 3 - 24 + 4": the damage now, and after the next upgrade.</summary>
+    /// <summary>Reads a text such as "18 + 3 - 24 + 4": the damage is 18 to 24 now, and 21 to 28 after the next upgrade.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();

@@ -51,7 +51,7 @@ public class TradeTests
         // Taking the loot of a won level ten times at once gives as much as ten victories.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
-        G.Character.UpdateProfileLevel();               // to the highest profile level, because each new level gives coins
+        G.Character.UpdateProfileLevel();               // to the highest profile level, where experience brings no more coins
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - 10 * played.energy_cost);
         long had = Coins;
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));

@@ -75,7 +75,6 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>The game cannot save to a folder, and reading a pipe might never end.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -157,7 +156,7 @@ public class SaveTests
         Assert.Equal("won", section.Text);
     }
 
-    /// <summary>A file that was saved during a fight can get lost, so the older copy has to stay intact.</summary>
+    /// <summary>In a fight, the game does not wait until the disk has stored the file. A power failure could destroy it, so the older copy must stay.</summary>
     [Fact]
     public void Saving_during_a_fight_does_not_change_the_copy()
     {
@@ -191,7 +190,7 @@ public class SaveTests
         Assert.False(File.Exists(_file + ".unread2"));
     }
 
-    /// <summary>The file is kept for newer versions of the game, which know these records.</summary>
+    /// <summary>Unknown records may come from a newer version of the game. They must not get lost when this version saves the game.</summary>
     [Fact]
     public void A_saved_game_with_unknown_records_is_kept_once_under_another_name()
     {
@@ -250,7 +249,7 @@ public class SaveTests
         _host.Dispose();
     }
 
-    /// <summary>Fills all fields with random values, loads and saves them. Times and ids have to be valid, so the test chooses them.</summary>
+    /// <summary>Most fields get random values. Times and ids have to be valid, so the test chooses them.</summary>
     [Fact]
     public void Every_saved_field_is_loaded_again()
     {

@@ -6,7 +6,7 @@ namespace Korvel.Vosk.Tests;
 
 public class RemoteTests
 {
-    /// <summary>A service for remote settings. Its first fetches fail. Then it gives a number for two settings, and "0" for all others.</summary>
+    /// <summary>A fake service for remote settings. The first fetches can fail.</summary>
     sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }

@@ -126,7 +126,6 @@ public class DeveloperTests
         Assert.Empty(stage.Host.Errors);
     }
 
-    /// <summary>The panel draws its rows by itself, and calculates which one was tapped.</summary>
     [Fact]
     public void The_panel_of_the_bot_can_add_edit_and_switch_off_a_test()
     {

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The windows of a fight, without a level behind them.</summary>
+/// <summary>Tests the windows of a fight without starting a level.</summary>
 public sealed class LevelWindowTests : WindowTests
 {
     static WeaponData Weapon(string name, EnumUnitEquipmentSlot slot, int ammo = -1) =>
@@ -200,7 +200,7 @@ public sealed class LevelWindowTests : WindowTests
         Assert.NotEqual(540, window.GetScreenAimPos().X, 5f);
         Assert.Equal(0, Vector3.Distance(target, window.GetWorldAimPos()), 0.03f);
 
-        window.HideAim();                               // while the player runs to the next cover, the crosshair does not move on the screen
+        window.HideAim();                               // the crosshair is hidden while the player runs, and must reappear at the same place on the screen
         var aim = window.GetScreenAimPos();
         viewpoint.LocalEuler = new(0, 40, 0);
         _stage.Run(0.5f);
@@ -397,7 +397,7 @@ public sealed class LevelWindowTests : WindowTests
         }
     }
 
-    /// <summary>A head shot beats an enemy in the upper right of the screen, while a lesson is shown.</summary>
+    /// <summary>Shows the texts that appear after a head shot, while a lesson is on the screen.</summary>
     [Fact]
     public void Texts_about_a_head_shot_cover_neither_each_other_nor_other_texts()
     {
