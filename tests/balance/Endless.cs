@@ -15,7 +15,7 @@ static class Endless
     /// <summary>A fight counts as endless if no enemy is hurt for this many seconds.</summary>
     const float LongestPeace = 120;
 
-    /// <summary>Seconds without a visible enemy after which the fight is reported.</summary>
+    /// <summary>A fight is reported if no enemy is visible for this many seconds.</summary>
     const float LongestIdle = 10;
 
     static readonly int[] Rates = [12, 24, 60, 144];

@@ -127,7 +127,7 @@ public sealed class ArsenalTests : WindowTests
         Use(First, "Items/List/Grid/", "Equip");
         Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
         Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Rifle/Glow")));
-        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a tap on the wrong slot, or beside all slots, must not change the weapons
+        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a tap on the wrong slot, or outside the slots, must not change the weapons
         {
             _stage.Tap(_menu, Page + elsewhere);
             _stage.Run(0.1f);
