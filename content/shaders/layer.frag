@@ -1,4 +1,4 @@
-// Copies an image that is as large as the screen, pixel by pixel
+// Draws the interface, which StillLayer.cs has saved as an image
 out vec4 pixel;
 uniform sampler2D layer;
 void main() { pixel = texelFetch(layer, ivec2(gl_FragCoord.xy), 0); }
