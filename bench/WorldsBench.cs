@@ -64,7 +64,6 @@ public class WorldsBench
         LevelNatives.CreateLevelWorld();
         new SceneObject("Game").AddComponent<Worlds>();
 
-        // The units are gunners, but their script only waits.
         var skin = G.Configs.Get<ProtoUnit>("@units/gunner");
         (skin.script, skin.states) = (Script("Waiting"), []);
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");

@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that the record may have, or null if all are allowed.</param>
+    /// <param name="record">If the name is that of a record: the classes that are allowed. Null for any class.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
@@ -46,8 +46,8 @@ public sealed partial class ContentCheck
             var others = Known(name.Kind, record).Where(known => known != name.Name);
             _problems.Add(name.File, name.Line, $"there is no {KindOf(name)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, others)}");
         }
-        else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
-            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}, but it is called here as a {string.Join(" or ", name.Calls)}");
+        else if (name.FunctionTypes.Length > 0 && _scripts.Misfit(name.Name, name.FunctionTypes) is { } found)
+            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}, but it is called here as a {string.Join(" or ", name.FunctionTypes)}");
     }
 
     bool IsRecord(string name, SheafConfigAttribute wanted)

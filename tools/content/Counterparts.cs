@@ -105,14 +105,14 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
 
     void CheckLevelsCanBeWon()
     {
-        string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // All other scripts, such as those of enemies and weapons. They can count the progress towards a star in any level.
-        var others = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
+        string[] levelScripts = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
+        // Scripts of enemies and weapons run in all levels, and can count the progress towards a star, too.
+        var otherScripts = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(levelScripts).ToList();
         foreach (var entry in data.Entries)
-            if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
+            if (PlayedBy(entry.Record) is var script && levelScripts.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
                 data.Fault(entry, "script", $"this cannot be won: {script} never calls IsVictoryTag_Ensure, as level.End does");
             else if (entry.Record is ConfLevel level)
-                CheckStarsCanBeWon(entry, level, [script, .. others]);
+                CheckStarsCanBeWon(entry, level, [script, .. otherScripts]);
     }
 
     void CheckStarsCanBeWon(Entry at, ConfLevel level, string[] running)

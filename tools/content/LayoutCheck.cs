@@ -22,7 +22,7 @@ public sealed partial class LayoutCheck
     /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
-    /// <summary>Two objects are on the same floor if their heights differ by less, in metres.</summary>
+    /// <summary>If the heights of two objects differ by less than one metre, they are on the same floor.</summary>
     const float SameFloor = 1;
 
     /// <summary>Height of the highest step, in metres, that enemies walk up. If a step is higher, they jump.</summary>
@@ -146,7 +146,7 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        // Objects beside the player, such as a boat, count as protection, because this check cannot test whether they stop bullets.
+        // An object beside the player, such as a boat, counts as protection, even if bullets might hit him.
         bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
         var knee = player.At + Vector3.UnitY * Knee;
         if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))

@@ -25,13 +25,13 @@ sealed partial class Outliers(Problems problems)
     const float LimitIfSimilar = 4,     // replaces Direction.Limit if all other numbers are similar
         Similar = 3;                    // similar numbers differ by less than this factor
 
-    /// <summary>Smaller groups of numbers are not checked. A 1 does not count as one of the numbers, because it often means "no effect".</summary>
+    /// <summary>Smaller groups of numbers are not checked.</summary>
     const int SmallestGroup = 3;
 
     /// <summary>A number is compared with two rows before it and two rows after it.</summary>
     const int RowsToEachSide = 2;
 
-    /// <summary>Numbers with fewer rows around them are not compared with these rows.</summary>
+    /// <summary>A number is compared with the rows around it only if there are at least three.</summary>
     const int FewestNeighbours = 3;
 
     /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>
@@ -55,7 +55,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var kind in _kinds.Values)
         {
             bool hasOne = kind.Exists(static number => number.Size == 1);
-            if (kind.Count - (hasOne ? 1 : 0) < SmallestGroup)
+            if (kind.Count - (hasOne ? 1 : 0) < SmallestGroup)         // 1 often means "no effect", so it says nothing about the others
                 continue;
             foreach (var direction in Directions)
                 Compare(kind, direction);
@@ -146,7 +146,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // Numbers without a name are compared only in these tables. In shapes, for example, they are coordinates and sizes.
+        // In other tables, such as "shapes", numbers without a name are coordinates. These may be anything.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);

@@ -2,15 +2,15 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
 
-/// <summary>A name in content that has to lead to something outside its file.</summary>
-/// <param name="Kind">What has this name, such as "script", "term" (a text) or "sprite" (an icon). ContentCheck.Exists has all kinds.</param>
+/// <summary>A name in a content file that refers to something in another file.</summary>
+/// <param name="Kind">"script", "term" (a text), "sprite" (an icon), or another kind from ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>The types that a script function may have, such as "func(Entity)". Empty if any type is allowed.</summary>
-    public string[] Calls { get; init; } = [];
+    /// <summary>If the name is that of a script function: the types that it may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    public string[] FunctionTypes { get; init; } = [];
 }
 
-/// <summary>Finds names in scripts. For example, a string for a parameter "clip" is the name of a sound.</summary>
+/// <summary>Finds strings in scripts that name content. For example, a string for a parameter "clip" names a sound.</summary>
 static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
@@ -35,7 +35,7 @@ static class ScriptNames
         where kind.Length > 0 && text.Text.Length > 0
         select new OutsideName(kind, text.Text, text.File, text.Line);
 
-    /// <summary>Returns the kind of a name, such as "sound". Empty if the string is probably no name.</summary>
+    /// <summary>Returns the kind of a name, such as "sound". Empty if the string is probably not a name.</summary>
     static string KindOf(Quill.NamedText text)
     {
         if (text.Text.StartsWith('@'))

@@ -20,7 +20,6 @@ public sealed partial class Problems
 
     public void Add(string file, long line, string text) => Add(new(file, (int)line, text));
 
-    /// <summary>Adds a problem, unless another check has found it already.</summary>
     public void Add(Problem problem)
     {
         if (!_all.Exists(known => known.File == problem.File && known.Line == problem.Line && known.Text == problem.Text))

@@ -5,7 +5,7 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>Fewest letters that are recognised as a part of a longer name. Fewer letters would be in too many names.</summary>
+    /// <summary>Fewest letters of a name that are completed, as "shot" to "shotgun".</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

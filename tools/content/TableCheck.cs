@@ -11,8 +11,8 @@ namespace Korvel.Content;
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Reads markings on walls and ground without painting them.</summary>
-    sealed class Paint : IMarkings
+    /// <summary>Reads the lines for markings on walls, to find faults. Paints nothing.</summary>
+    sealed class UnpaintedMarkings : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
@@ -68,7 +68,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 return;         // the fault of the copied light was reported already
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
-        Knows(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
+        CheckWords(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
         var day = new DaylightTable(light.Word);
         if (light.Find("victory") is { } victory && !Has("daylight", victory.Text(0)))
             throw victory.Wrong($"there is no light \"{victory.Text(0)}\"");
@@ -97,7 +97,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     {
         try
         {
-            new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Source, $"{shape.Word} 0 0 0 {colors}")]);
+            new ShapeReader(new MeshBuilder(), new UnpaintedMarkings()).Draw([TableLine.Read(shape.Source, $"{shape.Word} 0 0 0 {colors}")]);
         }
         catch (ContentException failure) when (failure.InnerException is ContentException inside)
         {
@@ -113,12 +113,12 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     CheckOptions(file, line);
 
         static void Draw(TableLine line) =>
-            new ShapeReader(new MeshBuilder(), new Paint()) { Drawn = static (shape, _, _) => shape.Text("solid") }.Draw([line]);
+            new ShapeReader(new MeshBuilder(), new UnpaintedMarkings()) { Drawn = static (shape, _, _) => shape.Text("solid") }.Draw([line]);
     }
 
     static void CheckFigure(TableLine figure)
     {
-        Knows(figure, "a figure", ["wears", "colors"]);
+        CheckWords(figure, "a figure", ["wears", "colors"]);
         Within(figure, "width", figure.Number("width", 1), 0.5f, 2);
         if (figure["wears"].Words.Count == 0)
             throw figure["wears"].Wrong("the figure would be invisible: this line has to say what it wears");
@@ -174,7 +174,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // the fault of the pose was reported already
+            _broken.Add(move.Word);         // the broken pose was reported already
         else
             BodyMove.Read(move.Word);
     }
@@ -258,8 +258,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         return entry;
     }
 
-    /// <summary>Reports lines below an entry that are there twice, or whose first word is not among "words".</summary>
-    static void Knows(TableLine entry, string what, HashSet<string> words)
+    /// <summary>Checks that each line below an entry begins with one of the words, and that no two lines begin with the same word.</summary>
+    static void CheckWords(TableLine entry, string what, HashSet<string> words)
     {
         var seen = new HashSet<string>();
         foreach (var line in entry.Below)

@@ -122,7 +122,6 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Writes a table of the record's own fields, without those of its base record.</summary>
             void WriteTable(Record record)
             {
                 Line($"    public static {(record.Base != "" ? "new " : "")}readonly RecordField[] OwnFields =");

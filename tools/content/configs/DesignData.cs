@@ -270,7 +270,7 @@ public sealed partial class DesignData
         CheckNumbers(record, type, node, file);
     }
 
-    /// <summary>Checks that numbers are within their limits. A limit can be another field, so all fields have to be read before.</summary>
+    /// <summary>Checks that numbers are within their limits. A limit can be another field, so this needs the complete record.</summary>
     void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
     {
         foreach (var field in type.Fields)
@@ -383,7 +383,7 @@ public sealed partial class DesignData
         {
             if (function.Length == 0)
                 return new ConfQuill();
-            OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { Calls = SchemaNotes.Calls(note) });
+            OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { FunctionTypes = SchemaNotes.FunctionTypes(note) });
             return new ConfQuill { module = function.Split('.')[0], fn = function };
         }
         if (type.Type == typeof(ConfVec3) && node is YamlSequenceNode { Children.Count: 3 } parts)

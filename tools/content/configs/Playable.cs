@@ -346,7 +346,7 @@ public sealed class Playable(DesignData data)
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries.Where(entry => !data.IsNamed(entry.Id)))
-            if (entry.Record is ProtoAbility)          // only clothes give abilities to the player
+            if (entry.Record is ProtoAbility)
                 data.Fault(entry, "", $"the player can never get {entry.Name}: no clothes in configs/outfits have \"ability: {entry.Name}\"");
             else if (!texts.Any(text => RefersTo(text, entry.Name)))
                 ReportUnused(entry);

@@ -38,10 +38,10 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>Returns the types that the script function in a field may have, such as "coro func(Entity)". Empty for other fields.</summary>
-    public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
+    /// <summary>For a field with the name of a script function, returns the types that are allowed, such as "func(Entity)".</summary>
+    public static string[] FunctionTypes(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>Returns "EnumLootType" for the comment "see EnumLootType". The rules are then in the comments of that enumeration.</summary>
+    /// <summary>The comment "see EnumLootType" means that the rules for a field are in the comments of that enumeration. Returns its name, or null.</summary>
     public static string? EnumWithRules(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>

@@ -139,7 +139,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Scripts cannot use "start", because the game would never run the started function.</summary>
+    /// <summary>Finds a native function in any namespace, except "start", which does not work in the game.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -135,7 +135,7 @@ sealed partial class FunctionCompiler
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
             if (call.Arguments[i] is TextLiteral text && function?.members.Count > i)
                 NoteName(name, function.members[i].name, text);
-            // The argument is the type of a task. Another check reports types that no script counts.
+            // Calls such as MakeTaskEvent(HEALTH) count the progress in tasks. Counterparts reports tasks without such a call.
             if (name == "MakeTaskEvent" && i == 0 && call.Arguments[i] is NameExpression counted)
                 _module.Compiler.AddCall(Place, $"{name}({counted.Name})");
         }

@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // a function's type says whether the function can wait, which is known only after the analysis
+            CheckLater(Test);       // whether a function can wait is part of its type, but is not known yet
         else
             Test();
 

@@ -557,7 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // An instruction without effect, to which "continue" can jump. A jump to the end of the group would stop only one branch.
+            // Without this extra instruction, a "continue" in one branch could jump exactly to the end of the group. That would end only this branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -14,7 +14,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>False if Write leaves a copy of the value on the stack.</summary>
+    /// <summary>True for a variable or an element itself, false for a copy of its value.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>

@@ -19,7 +19,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>The writer for the current code: first for the initial values of module variables, then for functions.</summary>
+    /// <summary>Writes the code that is compiled now. The initial values of variables and the functions have writers of their own.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;

@@ -1,4 +1,3 @@
-// The syntax tree of a script.
 namespace Korvel.Content.Quill;
 
 public readonly record struct Position(int Line, int Column);
