@@ -8,7 +8,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>All names that content uses. Other records and script functions are reported as unused.</summary>
+    /// <summary>All names that content uses. A record or script function whose name is not among them is reported as unused.</summary>
     readonly HashSet<string> _lookedUp = [];
 
     /// <summary>Kinds of names that cannot be checked, because the file that defines them has a fault.</summary>
@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">If the name is that of a record: the classes that are allowed. Null for any class.</param>
+    /// <param name="record">The classes that are allowed if the name belongs to a record. Null if all are allowed.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);

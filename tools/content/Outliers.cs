@@ -22,8 +22,11 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    const float LimitIfSimilar = 4,     // replaces Direction.Limit if all other numbers are similar
-        Similar = 3;                    // similar numbers differ by less than this factor
+    /// <summary>If the largest of several numbers is less than three times the smallest, they are similar.</summary>
+    const float Similar = 3;
+
+    /// <summary>A number that is four times as large as several similar ones is probably a typo.</summary>
+    const float LimitIfSimilar = 4;
 
     /// <summary>Smaller groups of numbers are not checked.</summary>
     const int SmallestGroup = 3;
@@ -146,7 +149,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // In other tables, such as "shapes", numbers without a name are coordinates. These may be anything.
+        // In the table "shapes", for example, numbers without a name are coordinates. It makes no sense to compare them.
         if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);

@@ -3,7 +3,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content;
 
-/// <summary>Finds common mistakes in shaders, such as unknown names. To compile a shader, the build would need a graphics card.</summary>
+/// <summary>Finds common mistakes in shaders, such as unknown names, without compiling them.</summary>
 sealed partial class ShaderCheck
 {
     const string Types = "void bool int uint float vec2 vec3 vec4 bvec2 bvec3 bvec4 ivec2 ivec3 ivec4 uvec2 uvec3 uvec4 mat2 mat3 mat4 sampler2D sampler2DShadow samplerCube sampler3D";

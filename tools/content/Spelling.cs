@@ -5,7 +5,6 @@ static class Spelling
 {
     const int ShortList = 20;
 
-    /// <summary>Fewest letters of a name that are completed, as "shot" to "shotgun".</summary>
     const int ShortestPart = 4;
 
     static readonly char[] Digits = [.. "0123456789"];

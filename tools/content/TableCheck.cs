@@ -11,7 +11,7 @@ namespace Korvel.Content;
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
-    /// <summary>Reads the lines for markings on walls, to find faults. Paints nothing.</summary>
+    /// <summary>Reads the options of markings on walls, to find faults, but paints nothing.</summary>
     sealed class UnpaintedMarkings : IMarkings
     {
         public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
@@ -249,7 +249,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>Follows "like" from entry to entry, and returns the last one.</summary>
+    /// <summary>An entry with the line "like" is a variant of another entry. Returns the entry from which the variants come.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };

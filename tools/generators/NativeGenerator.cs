@@ -130,7 +130,7 @@ namespace Korvel.Generators
                         Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
                         continue;
                     }
-                    // The generated function returns the field. A second argument sets the field first.
+                    // The generated function returns the field. If it gets a second argument, it sets the field to this value before.
                     string set = value.Name == "List"
                         ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
                         : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";
@@ -252,7 +252,7 @@ namespace Korvel.Generators
             /// <summary>Returns the code that sets a list. The code changes the existing list, because other objects may refer to it.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Returns code that reads "unit" in "unit.name". If "unit" is null, the code throws an error about "name".</summary>
+            /// <summary>Returns code that reads the object whose member is called. The code throws an error if the object is null.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -311,7 +311,7 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Whether arguments of this type are released after the call. All others are released before it.</summary>
+            /// <summary>Whether a parameter of this type gets the script's value itself. Other parameters get a converted value.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;

@@ -10,7 +10,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
 {
     public const string Example = "{first: {...}, growth: 1.1, levels: 16}";
 
-    /// <summary>Reads rows in the short form, or returns null if they have another form.</summary>
+    /// <summary>Reads a node such as "{first: {...}, growth: 1.1, levels: 16}". Returns null for other nodes.</summary>
     public static Growth? In(YamlMappingNode node)
     {
         var fields = node.Children;
@@ -27,7 +27,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
         double? Number(string key) => fields.TryGetValue(key, out var value) ? Read(value) : null;
     }
 
-    /// <summary>Sets the numbers of a row.</summary>
+    /// <summary>Multiplies the numbers of a row, so that they grow from row to row.</summary>
     /// <param name="row">A copy of the first row.</param>
     /// <param name="level">Index of the row.</param>
     public void Apply(object row, int level)

@@ -38,7 +38,7 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>For a field with the name of a script function, returns the types that are allowed, such as "func(Entity)".</summary>
+    /// <summary>If a field contains the name of a script function, returns the types that this function may have, such as "func(Entity)".</summary>
     public static string[] FunctionTypes(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
     /// <summary>The comment "see EnumLootType" means that the rules for a field are in the comments of that enumeration. Returns its name, or null.</summary>
@@ -73,7 +73,9 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Checks a number in a list of rows. Returns the rule that the number breaks, such as "above 5", or null.</summary>
+    /// <summary>Returns the rule that a number in a row breaks, such as "above 5", or null.</summary>
+    /// <param name="row">Index of the row.</param>
+    /// <param name="before">The same number in the row before. Equal to "number" in the first row.</param>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

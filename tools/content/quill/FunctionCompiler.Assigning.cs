@@ -53,7 +53,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <param name="before">Receives code that has to run only once, such as the call of Next in: list[Next()] += 1. Null for a simple assignment.</param>
+    /// <param name="before">Receives code that must not run twice, such as Next() in "list[Next()] += 1". Null for a simple assignment.</param>
     Target FindTarget(Expression written, List<Action>? before)
     {
         switch (written)

@@ -135,7 +135,7 @@ sealed partial class FunctionCompiler
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
             if (call.Arguments[i] is TextLiteral text && function?.members.Count > i)
                 NoteName(name, function.members[i].name, text);
-            // Calls such as MakeTaskEvent(HEALTH) count the progress in tasks. Counterparts reports tasks without such a call.
+            // Stores the argument, too. The class Counterparts uses it to find tasks in which the player can make no progress.
             if (name == "MakeTaskEvent" && i == 0 && call.Arguments[i] is NameExpression counted)
                 _module.Compiler.AddCall(Place, $"{name}({counted.Name})");
         }

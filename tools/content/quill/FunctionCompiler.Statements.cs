@@ -159,7 +159,7 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        // Finds loops whose condition never changes. Functions that the loop calls cannot change local numbers, texts and bools.
+        // Finds loops that never end, because nothing changes their condition.
         bool callsNothing = _calls.Count == calls;
         var own = callsNothing || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool isEmpty = written.Body is BlockStatement { Body.Count: 0 };
@@ -557,7 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Without this extra instruction, a "continue" in one branch could jump exactly to the end of the group. That would end only this branch.
+            // A "continue" in a branch has to end the whole group. If it jumped to the end of the group, it would end only its own branch.
+            // So it jumps over one more instruction.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

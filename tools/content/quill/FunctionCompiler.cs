@@ -1,6 +1,6 @@
 // Compiles one function in two steps. The analysis finds faults, and returns objects (Value, Step) that write the code later.
 //
-// The code is for a stack machine. An expression leaves its values on the stack, the first one on top. Variables are numbered slots.
+// The code is for a stack machine. Variables are numbered slots.
 using quill;
 
 namespace Korvel.Content.Quill;
@@ -17,7 +17,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>True for a variable or an element itself, false for a copy of its value.</summary>
     public bool IsShared { get; init; }
 
-    /// <summary>The variable, if the expression is only its name. Otherwise null.</summary>
+    /// <summary>The variable, if the expression is nothing but a variable. Otherwise null.</summary>
     public Local? Local { get; init; }
 
     /// <summary>Whether the expression can run script code, which may change variables.</summary>
@@ -26,7 +26,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Leaves a field itself on the stack, not a copy, so that "sighted.point.x = 1" can change "point". Null for other values.</summary>
+    /// <summary>Writes a field without copying its value, so that "sighted.point.x = 1" changes "point". Null if the expression is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 

@@ -19,7 +19,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>Writes the code that is compiled now. The initial values of variables and the functions have writers of their own.</summary>
+    /// <summary>Receives the compiled code.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;
@@ -123,7 +123,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public void Write()
     {
-        // This code sets the initial values of the module's variables. It runs when the module is loaded.
+        // The first part of the compiled module sets the initial values of its variables.
         Code = new(_constants);
         foreach (var (variable, first) in _firstValues)
         {
