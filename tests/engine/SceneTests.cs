@@ -212,6 +212,21 @@ public class SceneTests
     }
 
     [Fact]
+    public void A_destroyed_main_camera_is_not_used_again()
+    {
+        using var host = NewHost();
+        var camera = new SceneObject("camera");
+        camera.SetActive(false);
+        camera.AddComponent<Camera>().IsMain = true;
+        camera.SetActive(true);
+        camera.SetActive(false);
+        camera.SetActive(true);
+        Assert.NotNull(Camera.Main);
+        EngineObject.DestroyNow(camera);
+        Assert.Null(Camera.Main);
+    }
+
+    [Fact]
     public void Updating_ten_thousand_components_allocates_no_memory()
     {
         using var host = NewHost();

@@ -102,8 +102,10 @@ public sealed class Camera : Component
     {
         var director = Host.Current.Store<CameraDirector>();
         director.Cameras.Add(this);
-        if (IsMain)
-            director.Mains.Add(this);
+        if (!IsMain)
+            return;
+        director.Mains.Remove(this);                // a camera that was disabled is still in the list
+        director.Mains.Add(this);
     }
 
     protected internal override void OnDisabled() => Host.Current.Store<CameraDirector>().Cameras.Remove(this);
