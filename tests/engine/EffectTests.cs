@@ -25,6 +25,23 @@ public class EffectTests
         }
     }
 
+    [Fact]
+    public void An_effect_that_moves_with_its_object_can_be_played_again_after_it_was_stopped()
+    {
+        using var host = new Host();
+        var flash = new SceneObject("flash").AddComponent<ParticleSystem>();
+        flash.GoesAlong = true;
+        for (int shot = 1; shot <= 2; shot++)
+        {
+            flash.Play();
+            host.Step(0.02f);
+            Assert.True(flash.IsPlaying);
+            flash.Stop();
+            host.Step(0.02f);
+            Assert.False(flash.IsPlaying);
+        }
+    }
+
     [Theory]
     [InlineData(30)]
     [InlineData(90)]

@@ -106,7 +106,7 @@ public sealed class Effects
             effect.IsStopped = true;
     }
 
-    static bool HasEnded(RunningEffect effect)
+    internal static bool HasEnded(RunningEffect effect)
     {
         if (effect.Ground is { IsActiveAndEnabled: false })
             return true;
@@ -150,16 +150,7 @@ public sealed class ParticleSystem : Component
         }
     }
 
-    public bool IsPlaying
-    {
-        get
-        {
-            if (_effect is not { } effect)
-                return false;
-            bool repeats = effect.Loops && !effect.IsStopped;
-            return repeats || effect.Age < effect.Length;
-        }
-    }
+    public bool IsPlaying => _effect is { } effect && !Effects.HasEnded(effect);
 
     public void Play(bool withChildren = true)
     {
