@@ -228,6 +228,8 @@ public class FaultTests
         ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("places/misspelt.txt", "lidded 0 0 0 lid=pinkish", "1 'lidded': 'pinkish' is no color"),
+        ("places/similar.txt", "lidded 0 0 0 li=greenish lid=pinkish", "1 'lidded': 'pinkish' is no color"),
+        ("places/darker.txt", "shaded 0 0 0 lid=pinkish", "1 'shaded': 'pinkish' is no color"),
         ("daylight/point.txt", "glare\n  like day\n  fog 80 .74 .66", "3 'fog': light has to be 0 to 20, not 80"),
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
         ("daylight/won.txt", "won\n  like day\n  victory never", "3 'victory': there is no light \"never\""),
@@ -271,6 +273,7 @@ public class FaultTests
     static readonly (string File, string Text)[] Others =
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
+        ("shapes/shaded.txt", "shaded\n  paint lid*0.7\n  box 0 0 0  1 1 1"),
         ("poses.txt", "every\n"),
         ("configs/campaign.yaml", "class: ConfGameLevels\nlocations: [\"@slope\", \"@flat\"]"),
         ("configs/offered.yaml", "{class: ConfMarket, sections: [{name: Jump, icon: UI/Icons/face, items: [" + string.Join(", ", new[] { "unpaid", "sale/offer", "nowhere" }.Select(static offer => $"{{class: ConfMarketSectionOfferItem, offer: \"@{offer}\"}}")) + "]}]}"),

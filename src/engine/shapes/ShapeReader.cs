@@ -143,8 +143,11 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         catch (ContentException failure) when (isOutermost)
         {
             // If this line has an unknown color, as in wood=blakc, the message complains about "wood". Complain about "blakc" instead.
-            string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && failure.Message.Contains($"'{option.Name}", StringComparison.Ordinal)).Text;
+            string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && IsMissing(option.Name)).Text;
             throw line.Wrong(unknown != null ? $"'{unknown}' is no color" : failure.Message, failure);
+
+            bool IsMissing(string color) =>
+                failure.Message.EndsWith($"'{color}' is no color", StringComparison.Ordinal) || failure.Message.Contains($"'{color}*", StringComparison.Ordinal);
         }
         depth--;
         given.Pop();
