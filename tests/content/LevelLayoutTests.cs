@@ -8,15 +8,22 @@ public class LevelLayoutTests
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
         Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12], rotation: [0, 180, 0]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
-    /// <summary>A wall in front of each cover, and a container into which one test case moves a cover.</summary>
+    /// <summary>A player behind a container, who has to step to his right to shoot at an enemy in the east.</summary>
+    const string ToTheEast = "- {name: PlayerCover0, use: Levels/StandingCover, position: [-20, 0, 0], rotation: [0, 90, 0]}\n"
+        + "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [-8, 0, 0], rotation: [0, -90, 0]}";
+
+    /// <summary>A wall in front of each cover, a container into which one test case moves a cover, and the walls for <see cref="ToTheEast"/>.</summary>
     const string Field = """
         wall 0 0 -0.8
         wall 0 0 -11.2
         container 8 0 -5
+        wall -8.8 0 0  90
+        container -18 0 -2.7
         """;
 
     [Theory]
     [InlineData("", "")]
+    [InlineData(Player + "\n" + Enemy, ToTheEast)]
     [InlineData(Start, "", "1 the scene needs an object \"PlayerStart\": the player starts there")]
     [InlineData(Player, "", "1 the scene needs an object \"PlayerCover0\": it is the first cover of the player")]
     [InlineData("[0, 0, 12]", "[0, -3, 12]", "6 EnemyCover0A is below the floor", "7 Spawner0A has no enemy cover in stage 0 at its height, so the stage would never end")]

@@ -142,7 +142,8 @@ public sealed partial class LayoutCheck
 
     void CheckSight(Spot cover, Spot player)
     {
-        var fires = player.At + Vector3.UnitX * (player.Template == "Levels/StandingCover" ? Aside : 0);
+        var right = Vector3.Transform(Vector3.UnitX, Maths.FromEuler(new(0, player.Turn, 0)));
+        var fires = player.At + right * (player.Template == "Levels/StandingCover" ? Aside : 0);
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
