@@ -154,6 +154,21 @@ public class CanvasTests
         Assert.InRange(Font.WidthOf("VICTORY"), 3f, 4.5f);
     }
 
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(20, 2)]
+    public void A_text_continues_in_the_next_line_if_the_space_between_its_letters_makes_it_too_wide(float spacing, int lines)
+    {
+        var templates = new MemoryContent
+        {
+            ["templates/Text.yaml"] = $"rect: {{size: [200, 200]}}\ncomponents: [Label: {{Size: 50, Spacing: {spacing}, Wraps: true, Text: one two}}]",
+        };
+        using var host = new Host(new() { Content = templates });
+        var label = EngineObject.Instantiate(Resources.Load<Label>("Text")!);
+        Assert.InRange(label.PositionOf(label.Text.Length).X, -100, 100);
+        Assert.Equal(lines, 1 + (label.PositionOf(0).Y - label.PositionOf(label.Text.Length).Y) / label.Size, 0.01f);
+    }
+
     [Fact]
     public void A_text_field_receives_the_keyboard_after_a_tap_until_the_player_taps_elsewhere()
     {

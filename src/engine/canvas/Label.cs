@@ -121,7 +121,7 @@ public sealed class Label : Graphic
             {
                 string text = _pieces[first].Text;
                 if (letter < text.Length || first == _pieces.Count - 1)
-                    return OnLine(x + (Font.WidthOf(text.AsSpan(0, Math.Min(letter, text.Length))) + Spacing / Size * letter) * height);
+                    return OnLine(x + WidthOf(text.AsSpan(0, Math.Min(letter, text.Length))) * height);
                 letter -= text.Length;
                 x += _pieces[first].Width * height;
             }
@@ -254,7 +254,7 @@ public sealed class Label : Graphic
         {
             bool isEmptyLine = breaks && at < _text.Length && _text[at] == '\n';
             if (text.Length > 0 || isEmptyLine)
-                _pieces.Add(new(text, null, color, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
+                _pieces.Add(new(text, null, color, WidthOf(text), breaks, link));
             breaks &= text.Length == 0;
         }
     }
@@ -307,6 +307,9 @@ public sealed class Label : Graphic
         return at >= 0 && Color.TryParse(mark.AsSpan(at + "color=#".Length), out var color) ? color : null;
     }
 
+    /// <summary>Returns the width of a text whose lines have a height of 1.</summary>
+    float WidthOf(ReadOnlySpan<char> text) => Font.WidthOf(text) + Spacing / Size * text.Length;
+
     void Wrap(float width)
     {
         if (ReferenceEquals(_wrappedText, _text) && width == _wrappedAt)
@@ -339,7 +342,7 @@ public sealed class Label : Graphic
                     int space = piece.Text.IndexOf(' ', next);
                     int word = space < 0 ? piece.Text.Length : space + 1;
                     bool isFirst = end == start && at == 0;         // the first word stays, even if it is longer than the line
-                    if (!isFirst && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
+                    if (!isFirst && at + WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
                         break;
                     end = next = word;
                 }
@@ -349,8 +352,8 @@ public sealed class Label : Graphic
                     continue;
                 }
                 string part = piece.Text[start..end];
-                _pieces.Add(piece with { Text = part, Width = Font.WidthOf(part), BreaksLine = at == 0 && _pieces.Count > 0 });
-                at += Font.WidthOf(part);
+                _pieces.Add(piece with { Text = part, Width = WidthOf(part), BreaksLine = at == 0 && _pieces.Count > 0 });
+                at += WidthOf(part);
                 start = end;
                 if (start < piece.Text.Length)
                     Break();
