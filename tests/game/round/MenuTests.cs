@@ -59,7 +59,7 @@ public class MenuTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(10);
-        Win();
+        Win(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("ProfileUpWindow", "Take", 20);
         driver.Press("WinWindow", "Next", 20);
@@ -68,34 +68,16 @@ public class MenuTests
         GoBack();
         AssertNotAsked();
 
-        Win("Arsenal");
+        Win(driver, "Arsenal");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         AssertNotAsked();
         driver.Press("MainWindow", "Menu/Campaign");
         AssertNotAsked();
-        Win("Map");
+        Win(driver, "Map");
         driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
         driver.Press("RateUsWindow", "Card/Close");
-        Win("Map");
+        Win(driver, "Map");
         AssertNotAsked();
-
-        void Win(string? button = null)
-        {
-            if (button != null)
-            {
-                GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
-                driver.Until("the first level", 15, GameDriver.IsInLevel);
-            }
-            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // CompleteGameTests.Win never hides from enemies, so they might defeat the player
-            CompleteGameTests.Win(driver);
-            if (button == null)
-                return;
-            driver.Wait(6);
-            CloseChest();
-            driver.Wait(2);
-            UI.GetWindow<ProfileUpWindow>()?.Close();
-            driver.Press("WinWindow", button, 20);
-        }
 
         void AssertNotAsked()
         {
@@ -107,15 +89,50 @@ public class MenuTests
             }
         }
 
-        // A chest opens after every second victory.
-        static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
-
         void GoBack()
         {
             GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", quill.Val.NewInt(G.VM, 1));
             driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         }
     }
+
+    [Fact]
+    public void A_player_who_closes_the_game_after_his_tenth_level_is_asked_for_a_rating_after_his_next_victory()
+    {
+        string folder = Directory.CreateTempSubdirectory("menu").FullName;
+        using (var driver = new GameDriver(folder))
+        {
+            driver.Begin(10);
+            Win(driver);
+        }
+        using (var driver = new GameDriver(folder))
+        {
+            driver.Press("ProfileUpWindow", "Take", 20);
+            Win(driver, "Map");
+            driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
+        }
+    }
+
+    static void Win(GameDriver driver, string? button = null)
+    {
+        if (button != null)
+        {
+            GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
+            driver.Until("the first level", 15, GameDriver.IsInLevel);
+        }
+        GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // CompleteGameTests.Win never hides from enemies, so they might defeat the player
+        CompleteGameTests.Win(driver);
+        if (button == null)
+            return;
+        driver.Wait(6);
+        CloseChest();
+        driver.Wait(2);
+        UI.GetWindow<ProfileUpWindow>()?.Close();
+        driver.Press("WinWindow", button, 20);
+    }
+
+    /// <summary>Closes the chest that opens after every second victory.</summary>
+    static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
 
     /// <summary>If the level began at once, the chest would cover the fight.</summary>
     [Fact]
