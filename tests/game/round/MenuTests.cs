@@ -28,21 +28,24 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
-    /// <summary>The first tap opens a window that sells energy. The taps that follow must not buy any.</summary>
+    /// <summary>The first tap opens a window that sells energy. Its price is where PLAY was, but the taps that follow must not buy any.</summary>
     [Theory]
     [InlineData(2)]
     [InlineData(5)]
     public void Tapping_PLAY_several_times_without_energy_does_not_buy_any(int taps)
     {
+        const string operation = "Pages/Content/Operations/List/Cards/LongWatch/PlayOperationButton_2";
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         CompleteGameTests.Begin(driver);
-        Save.Progress.SetCompleted(WorldNavigator.Locations[0].id, WorldNavigator.Levels[0].id, true);
-        driver.Press("MainWindow", "Pages/Content/Level/Map/Yard(Clone)/Level1");
+        foreach (var level in WorldNavigator.Levels[..18])
+            Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
+        driver.Press("MainWindow", "Menu/Operations");
+        driver.Wait(1);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1000));
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy());
         long coins = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
-        driver.Press("LevelInfoWindow", "Card/Play");
-        var play = GameDriver.PixelOf(GameDriver.Find("LevelInfoWindow", "Card/Play"));
+        var play = GameDriver.PixelOf(GameDriver.Find("MainWindow", operation));
+        driver.Press("MainWindow", operation);
         for (int i = 1; i < taps; i++)
         {
             driver.Wait(0.1f);
@@ -50,8 +53,9 @@ public class MenuTests
         }
         Assert.True(GameDriver.Sees("EnergyAddWindow"));
         Assert.Equal(coins, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY));
-        driver.Press("EnergyAddWindow", "Card/Buy");
-        Assert.True(G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) < coins);
+        driver.Wait(1);
+        driver.Touch(play);
+        Assert.True(G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) < coins, "The price is no longer where PLAY was: choose another PLAY button for this test");
     }
 
     [Fact]
