@@ -4,6 +4,11 @@
 //   tests/reel LEVEL shot kill:3 12.5   also draws three strips: of the first event "shot", of the third "kill", and of second 12.5
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
 //   tests/reel LongWatch whole          does the same for the operation LongWatch
+//   tests/reel views                    checks what the camera shows during fights; see Views.cs
+//   tests/reel runs                     measures how the camera moves while the player runs; see Runs.cs
+//   tests/reel aims                     finds covers where the player's own body hides enemies; see Aims.cs
+//   tests/reel falls                    finds covers where the player cannot be seen after his fall; see Fallen.cs
+//   tests/reel ends                     finds levels where the player cannot be seen after his victory; see Endings.cs
 //   tests/reel firsts                   finds frames that are too slow in a newly installed game; see FirstTimes.cs
 //
 // LEVEL can also be a small scene in tests/pictures/content, such as thing-gate, with these options:
