@@ -8,15 +8,15 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Finds faults by random touches and keys.</summary>
 static class Fingers
 {
-    /// <param name="saves">A folder with saved games of one player, such as "sensible-1". The command "life" creates such folders.</param>
+    /// <param name="saves">A folder with saved games from the command "life". Each test begins with one of them.</param>
     public static int Run(string saves, int games, int first)
     {
-        string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
+        string[] moments = [.. Directory.GetDirectories(saves).SelectMany(Directory.GetDirectories).Order(StringComparer.Ordinal)];
         var notes = new SortedDictionary<string, (int Count, string Example)>(StringComparer.Ordinal);
         bool[] isSound = Games.Play(games, (folder, seed) =>
         {
-            string name = $"game {seed}, of {Path.GetFileName(people[seed % people.Length])}";
-            Life.Copy(people[seed % people.Length], folder);
+            string moment = moments[seed % moments.Length], name = $"game {seed}, of {Path.GetRelativePath(saves, moment)}";
+            Life.Copy(moment, folder);
             var hand = new Hand(seed, (what, example) =>
             {
                 lock (notes)
