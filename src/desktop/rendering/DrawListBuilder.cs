@@ -214,11 +214,12 @@ sealed partial class DrawListBuilder : IDisposable
     {
         var (places, onlySeen) = (list.Places, list.OnlySeen);
         bool isComplete = !_places.HasFormer;
+        string? common = onlySeen != null ? onlySeen.Light : list.Biome is { Light.Length: > 0 } biome ? biome.Light : null;
         for (int i = 0; i < places.Count; i++)
         {
             if (onlySeen != null && !ReferenceEquals(onlySeen, places[i]))
                 continue;
-            if (_places.Find(places[i], onlySeen?.Light ?? list.Biome?.Light ?? places[i].Light, isWaitedFor: true) is { } loaded)
+            if (_places.Find(places[i], common ?? places[i].Light, isWaitedFor: true) is { } loaded)
             {
                 DrawList.World.Add(loaded.World);
                 DrawList.Paint.Add((loaded.Paint, loaded.Atlas));

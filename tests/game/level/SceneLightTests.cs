@@ -12,12 +12,13 @@ public class SceneLightTests
         ComponentTypes.Add(typeof(BiomeLightingSwitcher).Assembly);
         var content = new MemoryContent();
         (content["assets/Day.yaml"], content["assets/Dusk.yaml"]) = (Settings + "desert", Settings + "dusk\nFogEnd: 90");
-        foreach (string name in new[] { "Day", "Dusk" })
+        content["assets/Fog.yaml"] = "class: BiomeLightingSettings";        // changes only the fog, so no place has to be built again
+        foreach (string name in new[] { "Day", "Dusk", "Fog" })
             content[$"templates/{name}.yaml"] = $"components:\n- BiomeLightingSwitcher: {{_settings: \"@{name}\"}}";
         content["templates/Bare.yaml"] = "components: [BiomeLightingSwitcher]";
         using var host = new Host(new() { Content = content });
         var places = host.Store<PlaceList>();
-        SceneObject day = Make("Day"), dusk = Make("Dusk"), bare = Make("Bare");
+        SceneObject fog = Make("Fog"), day = Make("Day"), dusk = Make("Dusk"), bare = Make("Bare");
         host.Step(0.02f);
         Assert.Equal(("dusk", 50, 90), (places.Biome!.Light, places.Biome.FogStart, places.Biome.FogEnd));
         Assert.Equal((false, true, true), (day.ActiveSelf, dusk.ActiveSelf, bare.ActiveSelf));
@@ -29,6 +30,7 @@ public class SceneLightTests
         Assert.Null(BiomeLightingSwitcher.Current);
         EngineObject.DestroyNow(dusk);
         EngineObject.DestroyNow(bare);
+        EngineObject.DestroyNow(fog);
         Assert.Null(places.Biome);
         Assert.Empty(host.Errors);
 

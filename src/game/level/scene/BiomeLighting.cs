@@ -42,7 +42,7 @@ public sealed class BiomeLightingSwitcher : Component
         var shared = Host.Current.Store<Shared>();
         shared.Current ??= this;
         shared.Switchers.Add(this);
-        if (_settings != null)
+        if (_settings is { Light.Length: > 0 })
             Host.Current.Store<PlaceList>().BakedLights.Add(_settings.Light);
         _started = true;
         OnEnabled();
