@@ -55,6 +55,23 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["LevelWinWnd_GoMapClick 1"], _stage.TakeEvents());
     }
 
+    /// <summary>The exit buttons wait until the coins have arrived if another window will cover them, such as a full chest or the card of a new weapon.</summary>
+    [Theory]
+    [InlineData(true, 17, true)]
+    [InlineData(true, 30, false)]
+    [InlineData(false, 17, false)]
+    public void The_exit_buttons_appear_early_if_no_other_window_follows(bool wasWonBefore, uint points, bool isEarly)
+    {
+        uint location = WorldNavigator.GetFirstLocation();
+        Save.Progress.GetLevel(location, First.id)!.StarOne = wasWonBefore;
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id, location, points, 30);
+        var window = Win();
+        _stage.Run(4.4f);
+        Assert.Equal(isEarly, IsSeen(window, "Next"));
+        _stage.Run(2);
+        Assert.True(IsSeen(window, "Next"));
+    }
+
     [Fact]
     public void A_star_from_an_earlier_victory_is_shown_but_not_paid_again()
     {

@@ -20,6 +20,8 @@ public sealed class ChestProgressView : Component
     /// <summary>Raised when the bar has finished counting up, or when a full chest is shown without counting.</summary>
     public event Action? OnProgressEnd;
 
+    public bool IsFull => _filler.Normalized >= Full;
+
     /// <summary>Shows the chest of a location.</summary>
     /// <param name="gained">Points that the chest has just received. Null to show the bar without an animation.</param>
     public void Init(uint location, uint? gained = null)
@@ -49,7 +51,7 @@ public sealed class ChestProgressView : Component
         _changing?.Kill();
         _currentProgress = progress;
         Show(progress);
-        if (_filler.Normalized >= Full)
+        if (IsFull)
             OnProgressEnd?.Invoke();
     }
 

@@ -8,7 +8,7 @@ public sealed partial class WinWindow
     /// <summary>Seconds in which the progress and the reward of one task count up.</summary>
     const float TaskSeconds = 0.45f;
 
-    /// <summary>Seconds before a full chest opens, so that the player first sees the coins fly to their counter.</summary>
+    /// <summary>Seconds before another window covers this one, so that the player first sees the coins fly to their counter.</summary>
     const float CoinsFlySeconds = 2;
 
     /// <summary>Factor by which the pitch of the star sound rises with each star.</summary>
@@ -30,14 +30,14 @@ public sealed partial class WinWindow
     /// <summary>Flashes behind a star that the player has just won.</summary>
     [Authored] CanvasGroup _flash = null!;
 
-    bool _isAppearing, _isHurried, _areStarsCounted, _isChestFilled;
+    bool _isAppearing, _isHurried, _areStarsCounted, _isChestCounted;
 
     void Appear((QuestTask Task, TaskResultView View)[] tasks, int levelInLocation, StockCountersWindow? counters)
     {
         PrepareExits();
         GroupOf(_reward).Alpha = 0;
         _isAppearing = true;
-        _areStarsCounted = _isChestFilled = false;
+        _areStarsCounted = _isChestCounted = false;
         _reward.Object.SetActive(Ads.CanShow());
         var group = GroupOf(this);
         group.Alpha = 0;
@@ -125,18 +125,26 @@ public sealed partial class WinWindow
             _reward.Begin();
     }
 
-    void EndCounting() => new Sequence().OwnedBy(this).Pause(_isChestFilled ? CoinsFlySeconds : 0).Call(() =>
+    void EndCounting() => new Sequence().OwnedBy(this).Pause(_isChestCounted && IsCoveredSoon() ? CoinsFlySeconds : 0).Call(() =>
     {
         _areStarsCounted = true;
         OpenChest();
     });
 
+    /// <summary>Whether another window follows: the contents of a full chest, the cards after a first victory, or a new profile level.</summary>
+    bool IsCoveredSoon()
+    {
+        bool isFirstVictory = !G.TaskTracker.Held.Contains(true);           // the first star is for the victory
+        bool hasNewProfileLevel = G.Character.GetTotalExpCount() >= G.Character.GetRequiredExpForLevel();
+        return _chestProgress.IsFull || isFirstVictory || hasNewProfileLevel;
+    }
+
     /// <summary>Opens the chest if it is full. Waits for the stars, because the open chest covers them.</summary>
     void OpenChest()
     {
-        if (!_areStarsCounted || !_isChestFilled)
+        if (!_areStarsCounted || !_isChestCounted)
             return;
-        _isChestFilled = false;
+        _isChestCounted = false;
         GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
     }
 

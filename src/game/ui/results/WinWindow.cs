@@ -111,7 +111,7 @@ public sealed partial class WinWindow : ParameterlessWindow
         _customizeButton.Clicked.Add(() => Leave(_customizeButtonClickEvent));
         _chestProgress.OnProgressEnd += () =>
         {
-            _isChestFilled = true;
+            _isChestCounted = true;
             OpenChest();
         };
         _reward.SetPlacement("level_scale_reward");
