@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Simulates the evenings after the campaign: gives the player the rewards of fights without playing them.</summary>
 sealed class Evenings(int seed)
 {
-    /// <summary>The first and the last evening after the campaign. The campaign itself takes evenings 1 to 3.</summary>
+    /// <summary>The first and the last simulated evening. The player has spent evenings 1 to 3 on the campaign.</summary>
     public const int First = 4, Last = 14;
 
     /// <summary>Minutes for a whole evening, for a level, for an operation, and for the auto-play of a level.</summary>

@@ -42,7 +42,7 @@ static class Fingers
 
     sealed class Hand(int seed, Action<string, string> note)
     {
-        /// <summary>Seconds for which each game is played.</summary>
+        /// <summary>Seconds after which each game ends.</summary>
         const float Longest = 180;
 
         /// <summary>Windows that are nearly always open, and therefore not worth reporting.</summary>

@@ -96,7 +96,7 @@ static class Journey
         GoHome(driver);
     }
 
-    /// <summary>Heals the player and his cover to 45 % if they have little health. With 50 %, he could win a star.</summary>
+    /// <summary>Heals the player and his cover to 45 % if they have little health. With 50 %, he could win a star without earning it.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)

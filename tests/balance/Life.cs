@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays whole campaigns, and saves the game before each level, for other commands.</summary>
+/// <summary>Plays whole campaigns. Saves the game before each level, so that the command "trial" can play that level again.</summary>
 static class Life
 {
     /// <summary>If a level takes this many tries, the player is healed during the last one. Otherwise, he might never win.</summary>
@@ -142,7 +142,7 @@ static class Life
                 bool isWon = Fight(level, canFall: tries < MostTries);
                 Pass(isWon ? AfterWin : AfterLoss);
                 if (buyer == Buyer.Never)
-                    _driver.FollowLesson();             // the lesson after a defeat
+                    _driver.FollowLesson();             // this buyer buys only what a lesson tells him to buy
                 Journey.GoHome(_driver);
                 if (buyer == Buyer.Never)
                     _driver.FollowLesson();

@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Checks that a shot at a sign on the screen hits the object that the sign marks.</summary>
 static class Pointers
 {
-    /// <summary>The share of frames in which a shot at a sign has to hit the marked object.</summary>
+    /// <summary>Each sign marks an object. A shot at the sign has to hit this object in at least this share of all frames.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign on the screen: what a shot at it would hit, and in how many frames.</summary>
+        /// <summary>For each sign on the screen and each object: the number of frames in which a shot at the sign would hit the object.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays single levels with the saved games of the command "life".</summary>
+/// <summary>Plays single levels with saved games that the command "life" has written.</summary>
 static class Trial
 {
     /// <param name="saves">A folder with saved games from the command "life".</param>

@@ -148,7 +148,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Changes the random programs, so that they fail when they log 3, 8, 13 and so on.</summary>
+    /// <summary>Makes the random programs fail when they log certain numbers, such as 3, 8 or 13.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

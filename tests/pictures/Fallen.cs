@@ -1,5 +1,5 @@
-// Checks that the player is visible after his fall. He falls twice at each cover: once while he hides, and once while he shoots. The test
-// fails if less than half of his body is visible then, or neither his head nor his chest.
+// Checks that the player is visible after his fall: at least half of his body, including his head or his chest. He falls twice at each
+// cover: once while he hides, and once while he shoots.
 //
 //   tests/reel falls [LEVEL..]    tests these levels, or all of them
 //   broken=yes                    before each fall, breaks all objects that can break
@@ -34,7 +34,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";           // the current fall, such as "PlayerCover0, fire"; empty while the player stands
+    string _now = "";           // the cover where the player fell, and his state before, such as "PlayerCover0, fire"; empty while he stands
     float _time;                // seconds since the player reached his cover, got up or fell
     int _all;
 

@@ -79,7 +79,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     }
 
     /// <summary>Measurements that are too slow to be made in every frame.</summary>
-    /// <param name="Shaders">Bytes of all compiled shaders that run on the processor, because the computer has no graphics card.</param>
+    /// <param name="Shaders">Bytes of compiled shaders. Counted only on computers without a graphics card.</param>
     /// <param name="Others">Milliseconds of processor time that other programs have used.</param>
     /// <param name="Taken">Milliseconds for which this computer, if it is a virtual machine, had to wait for a real processor. Included in Others.</param>
     readonly record struct Long(long Shaders, double Wall, double Others, double Taken)

@@ -302,7 +302,7 @@ sealed class GameWindows(Host host)
 
     static Entity Captor => Enemies().Find(static enemy => enemy.Has<ecs.Kidnapper>());
 
-    /// <summary>Hits the hostage, while the player aims at the head of its kidnapper.</summary>
+    /// <summary>Hurts the hostage as a shot by the player would, and moves the crosshair to the kidnapper's head.</summary>
     static void HitHostage()
     {
         GameDriver.Hit(Captor.Get<ecs.Kidnapper>().Hostage);
@@ -310,7 +310,7 @@ sealed class GameWindows(Host host)
         UI.GetWindow<PointAimWindow>()!.SetOverrideTargetPos(new((new Vector2(head.X, head.Y) / Host.Current.ScreenSize - new Vector2(0.5f)) * UI.Canvas.Size, 0));
     }
 
-    /// <summary>Makes a unit fall, and tells the scripts who did it.</summary>
+    /// <summary>Does so much damage to a unit that it falls, and tells the scripts who the attacker is.</summary>
     static void Hurt(Entity unit, Entity by)
     {
         new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(by.ToVal(G.VM)).Release();
@@ -419,7 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three parts of windows, one below the other.</summary>
+    /// <summary>Shows three parts of windows, one below the other: a level, the rewards for a boss, and the coins for a victory.</summary>
     static void ShowBlocks()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();

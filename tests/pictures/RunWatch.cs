@@ -3,21 +3,21 @@ using Korvel.Vosk.Tests;
 namespace Korvel.Pictures;
 
 /// <summary>Recognizes when the player runs to another cover, and when the camera has come to rest there.</summary>
-/// <param name="arriving">Seconds for which the camera may still move after a run.</param>
+/// <param name="arriving">Seconds for which the camera may still move after the player has stopped running.</param>
 sealed class RunWatch(float arriving)
 {
     public bool IsRunning { get; private set; }
 
-    /// <summary>True in the first frame of a run.</summary>
+    /// <summary>Whether the player has started to run in this frame.</summary>
     public bool Begins { get; private set; }
 
-    /// <summary>True in the first frame after a run.</summary>
+    /// <summary>Whether the player has stopped running in this frame.</summary>
     public bool Ends { get; private set; }
 
     /// <summary>Whether the player has just reached a cover, and the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>Duration of the current or last run in seconds.</summary>
+    /// <summary>Seconds that the player's current or last run has taken.</summary>
     public float Lasted { get; private set; }
 
     /// <summary>Seconds since the player's last run ended.</summary>

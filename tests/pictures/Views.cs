@@ -20,7 +20,7 @@ namespace Korvel.Pictures;
 
 sealed class Views(int level, int seed, float longest, string weapon)
 {
-    /// <summary>Seconds for which the camera still moves after a run.</summary>
+    /// <summary>Seconds for which the camera still moves after the player has stopped running.</summary>
     const float Arriving = 0.4f;
 
     /// <summary>Metres from the middle of the helmet to its side.</summary>
@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>Counts frames in which an enemy was not visible. The key says why, and at which cover it was. Second is the time of the first frame.</summary>
+    /// <summary>For each enemy, cover and reason: in how many frames the enemy was not visible, and the second in which this first happened.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

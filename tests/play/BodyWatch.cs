@@ -41,7 +41,7 @@ sealed class BodyWatch
     /// <summary>For each fallen unit: the name of its pose, and the parts of its body that are inside other objects.</summary>
     public List<(string Who, string Fall, string Parts)> Fallen { get; } = [];
 
-    /// <summary>Turns that were faster than <see cref="FastestTurn"/>.</summary>
+    /// <summary>Units that turned too fast, with the degrees by which they turned in one frame.</summary>
     public List<(string Who, string State, float Degrees)> Turns { get; } = [];
 
     /// <summary>How high the player's eyes are above the edge of his cover, in metres, for each frame in which he hides.</summary>

@@ -98,7 +98,8 @@ partial class GameDriver
 
     static Collider? ChestOf(Entity unit) => unit.TryGet(out ecs.UnitView view) ? view.Model?.GetColliderFromEffector("Chest") : null;
 
-    /// <summary>Hits a unit like a bullet of the player. The unit's script decides how much damage it takes.</summary>
+    /// <summary>Hits a unit as a bullet of the player would.</summary>
+    /// <param name="amount">The damage of the bullet. The unit's script may change it.</param>
     public static void Hit(Entity unit, float amount = 1)
     {
         var hit = new DamageData { Amount = amount, Collider = ChestOf(unit) };

@@ -103,7 +103,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         }
     }
 
-    /// <summary>Whether the current target is defeated or hidden, or a red object is visible.</summary>
+    /// <summary>Whether the bot should choose another target, for example because the current one is hidden.</summary>
     bool NeedsTarget()
     {
         if (!_target.IsAlive || !Noticed(_target))
@@ -190,7 +190,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Whether the bot has noticed a yellow sign, which tells players to come out of cover.</summary>
     bool IsCalledOut => _yellow > Reaction;
 
-    /// <summary>Whether the bot has noticed a laser or a red warning sign.</summary>
+    /// <summary>Whether the bot has noticed a red warning, which tells players to hide.</summary>
     bool IsAfraid => _red > Reaction || _ring > Reaction;
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);

@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds with floating texts on the screen. Includes all of <see cref="Unreadable"/>, which is printed as a percentage of this time.</summary>
+    /// <summary>Seconds in which a floating text was on the screen, or any two texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which texts covered each other.</summary>

@@ -47,7 +47,7 @@ public class CampaignTests
             Load(saved);
             var quest = G.Quests.GetQuest(Quest)!;
             Assert.Equal((1, true, 3u), (quest.GetActiveStageIndex(), quest.GetStage(0).IsFinished, quest.GetStage(1).GetTaskProgress(0)));
-            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));      // the level that is missing in the saved game still has to be won
+            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));      // loading adds the level that the saved game lacks, as one that is not won yet
             Assert.Equal(before.Length, Text(Saved()).Length);
         }
     }

@@ -34,7 +34,7 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>Enemies do not attack the cover while a level announces its goal. If the player leaves then, they must attack in the next fight.</summary>
+    /// <summary>No enemy attacks the cover while a level announces its goal. Quitting at that moment must not prevent attacks in the next fight.</summary>
     [Fact]
     public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
     {
@@ -45,7 +45,6 @@ public class CoverAttackTests
         driver.Until("a yellow warning sign", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
 
-    /// <summary>If the sign stayed, a player with a rocket launcher could not hide.</summary>
     [Fact]
     public void The_warning_sign_of_a_roller_ends_when_the_roller_falls()
     {

@@ -300,7 +300,7 @@ public class FightScreenTests
             driver.Step();
         }
         Assert.Equal(isFound, !enemy.Get<ecs.Health>().IsAlive);
-        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // a little charge comes back with time, but none for the beaten enemy
+        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // the player regains a little charge (Stamina) with time, but gets none for beating the enemy
 
         static bool IsInCover(Entity enemy) => GameDriver.State(enemy) == "cover";
     }
@@ -363,7 +363,7 @@ public class FightScreenTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin("snow_1"));
         driver.Until("the lesson", 90, static () => IsLessonShown("Teach/Color"), GameDriver.Heal);
-        driver.Until("the lesson is learned", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // a lesson about an attack may come first
+        driver.Until("the lesson is learned", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // takes longer if a lesson about an attack interrupts this one
         driver.Until("the lesson ends", 10, static () => !IsLessonShown("Teach/Color"), GameDriver.Heal);
     }
 

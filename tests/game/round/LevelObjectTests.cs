@@ -55,7 +55,7 @@ public class LevelObjectTests
                 GameDriver.Heal();
                 person.Fight();
             });
-        // The load must also hit this enemy. The enemy stands 5 m in front of the load, but on the screen it seems to be below.
+        // This enemy stands 5 m in front of the load. On the screen it seems to be under the load, so the load must hit it, too.
         var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));
         driver.ComeOut();
         driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
@@ -399,7 +399,7 @@ public class LevelObjectTests
         for (int i = 0; i < frames; i++)
             driver.Step();
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = 0;    // the medic falls just before or after it revives its companion
+            enemy.Get<ecs.Health>().Current = 0;
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 

@@ -28,7 +28,7 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
-    /// <summary>The first tap opens a window that sells energy. Its price is where PLAY was, but the taps that follow must not buy any.</summary>
+    /// <summary>The first tap opens a window that sells energy. Its button for buying is where PLAY was, but the next taps must not press it.</summary>
     [Theory]
     [InlineData(2)]
     [InlineData(5)]
@@ -334,7 +334,7 @@ public class MenuTests
         Assert.False(window.Transform.Find("Video")!.Object.ActiveSelf);
         window.ShowAppear(location, level, []);
         driver.Wait(5);
-        Host.Current.ScreenSize = upright;                              // the game's window changes from wide to upright
+        Host.Current.ScreenSize = upright;
         driver.Wait(1);
         Assert.True(EdgeOf("Video", 0) > EdgeOf("Card", 1));
 

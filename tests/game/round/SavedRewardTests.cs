@@ -117,7 +117,7 @@ public class SavedRewardTests
         }
     }
 
-    /// <summary>The map and the window that offers a second life show the power of the helmet that the player can win.</summary>
+    /// <summary>The map shows the power of the helmet that the player can win. If he falls, the offer of a second life shows it again.</summary>
     [Fact]
     public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {
@@ -300,7 +300,7 @@ public class SavedRewardTests
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot brings the last 50 points for the next profile level
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // these hours restore no energy, because it was full until now
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // the energy was full during these five hours, so they must not restore any
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
             killed = CopyFolder();

@@ -19,7 +19,7 @@ public class ShownNumberTests
     static IEnumerable<T> All<T>() where T : ProtoEquipment => G.Configs.GetList().Where(static entry => entry.Value == typeof(T))
         .Select(static entry => G.Configs.Get<T>(entry.Key)).Where(static proto => proto.upgrade_resource != 0 && proto.equipment_slot.Count > 0);
 
-    /// <summary>Returns the item in each quality, new and fully upgraded, without and with affixes.</summary>
+    /// <summary>Returns the item in all variants: each quality, with no upgrades or all of them, and with or without affixes.</summary>
     static IEnumerable<Item> Variants(ProtoEquipment proto) =>
         from grade in Enum.GetValues<EnumItemQuality>()
         from craft in new[] { 0, ItemHelper.GetMaxCraftLevelByQuality(grade) }
@@ -253,7 +253,7 @@ public class ShownNumberTests
             item.Weapon != null ? StatsHelper.GetWeaponFigures(item).Dps : StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST);
     }
 
-    /// <summary>Weapons with a single bullet are left out.</summary>
+    /// <summary>Does not test weapons whose magazine holds a single bullet.</summary>
     [Fact]
     public void The_affix_for_larger_magazines_adds_at_least_one_bullet()
     {

@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Native functions (C# that scripts can call), also with destroyed entities, null and other unusual values.</summary>
+/// <summary>Tests the C# functions that scripts can call, also with destroyed entities, null and other unusual arguments.</summary>
 public sealed class NativeTests : IDisposable
 {
     readonly WindowStage _stage = new();
@@ -166,7 +166,7 @@ public sealed class NativeTests : IDisposable
 
     static string NativesScript => File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "scripting", "natives.quill"));
 
-    /// <summary>The names of all functions without parameters in natives.quill. Each of them is a test.</summary>
+    /// <summary>The names of all functions in natives.quill that have neither parameters nor a result. Each of them is a test.</summary>
     public static TheoryData<string> ScriptTests => [.. Regex.Matches(NativesScript, @"^func (\w+)\(\) \{", RegexOptions.Multiline).Select(match => match.Groups[1].Value)];
 
     [Theory, MemberData(nameof(ScriptTests))]

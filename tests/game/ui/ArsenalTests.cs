@@ -332,7 +332,7 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
 
-    /// <summary>If an item disappears, the player must get its selling price. If an item gets better, he must pay for the upgrade.</summary>
+    /// <summary>The taps may sell or upgrade items. The player must get the price of each sold item, and pay for each upgrade.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]

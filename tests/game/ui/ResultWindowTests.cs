@@ -55,7 +55,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["LevelWinWnd_GoMapClick 1"], _stage.TakeEvents());
     }
 
-    /// <summary>The exit buttons wait until the coins have arrived if another window will cover them, such as a full chest or the card of a new weapon.</summary>
+    /// <summary>After a first victory, or if the chest is full, another window follows. The exit buttons then appear later.</summary>
     [Theory]
     [InlineData(true, 17, true)]
     [InlineData(true, 30, false)]
