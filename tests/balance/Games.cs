@@ -28,7 +28,7 @@ static class Games
     }
 
     /// <summary>Plays each level once, and heals the player so that he reaches its end.</summary>
-    /// <param name="look">Called for each frame, in place of drawing it.</param>
+    /// <param name="look">Called once per frame. The frames are not drawn.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
         const float Longest = 200;

@@ -28,7 +28,7 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
-    /// <summary>The first tap opens a window that sells energy. Its button for buying is where PLAY was, but the next taps must not press it.</summary>
+    /// <summary>The first tap opens a window that sells energy. Its buy button is where PLAY was, but the next taps must not press it.</summary>
     [Theory]
     [InlineData(2)]
     [InlineData(5)]

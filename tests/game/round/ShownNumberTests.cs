@@ -151,7 +151,7 @@ public class ShownNumberTests
         }
     }
 
-    /// <summary>Each upgrade needs its own row in level_stats. Without this row, it would change nothing.</summary>
+    /// <summary>Each upgrade needs its own row in level_stats. An upgrade without a row would change nothing.</summary>
     [Fact]
     public void Each_upgrade_of_a_season_reward_improves_it()
     {

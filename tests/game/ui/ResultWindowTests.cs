@@ -55,7 +55,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["LevelWinWnd_GoMapClick 1"], _stage.TakeEvents());
     }
 
-    /// <summary>After a first victory, or if the chest is full, another window follows. The exit buttons then appear later.</summary>
+    /// <summary>The exit buttons appear later if another window follows the victory window: after a first victory, or if the chest is full.</summary>
     [Theory]
     [InlineData(true, 17, true)]
     [InlineData(true, 30, false)]
