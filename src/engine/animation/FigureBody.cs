@@ -17,9 +17,6 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of 58° from the vertical. If the chest leans further than this, its turning speed is not limited.</summary>
-    const float Upright = 0.85f;
-
     /// <summary>Metres. If the body moves further than this in one frame, its turning speed is not limited.</summary>
     const float Leap = 0.5f;
 
@@ -324,7 +321,8 @@ public sealed partial class FigureBody : Component, ISkin
         var chest = _skeleton[Bone.Chest];
         float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
         float left = Maths.DeltaAngle(_heading, heading);
-        bool canCompare = MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap;
+        bool isUpright = MathF.Abs(chest.M32) < 0.85f;      // the chest leans by less than 58°
+        bool canCompare = isUpright && Vector3.Distance(at, _at) < Leap;
         if (canCompare && time > 0 && Breath > 0)           // Breath is 0 for a dead body, which may turn at any speed
         {
             float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);

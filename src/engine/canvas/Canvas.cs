@@ -56,7 +56,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>Prevents a unit's health bar from turning with the unit.</summary>
+    /// <summary>Prevents a health bar from turning with the enemy below it.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)

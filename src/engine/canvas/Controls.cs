@@ -38,7 +38,7 @@ public class Button : Component, IPointerTarget
     /// <summary>Seconds within which two taps count as a double tap.</summary>
     public const double DoubleClick = 0.25;
 
-    double _changed = -1, _clicked = double.NegativeInfinity;
+    double _changed = -1, _lastTap = double.NegativeInfinity;
     bool _down;
 
     [Authored] public bool Interactable { get; set; } = true;
@@ -95,17 +95,16 @@ public class Button : Component, IPointerTarget
     {
         if (!CanBePressed)
             return;
-        double now = Host.Current.Clock.UnscaledTime;
-        bool isMeant = !Costs || now - _clicked >= DoubleClick;
-        _clicked = now;                         // even for an ignored tap, so that many quick taps buy only once
-        if (!isMeant)
+        bool isQuick = Host.Current.Clock.UnscaledTime - _lastTap < DoubleClick;
+        NoteTap();                              // even for an ignored tap, so that many quick taps buy only once
+        if (Costs && isQuick)
             return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
 
-    /// <summary>Called instead of <see cref="OnClick"/> if the player double-taps and only the second tap hits this button.</summary>
-    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;     // a third quick tap must not buy anything, either
+    /// <summary>Makes a button that <see cref="Costs"/> something ignore further taps for a moment.</summary>
+    internal void NoteTap() => _lastTap = Host.Current.Clock.UnscaledTime;
 }
 
 public sealed class Toggle : Component, IPointerTarget

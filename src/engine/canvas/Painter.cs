@@ -21,7 +21,7 @@ public interface ICanvasPainter
     /// <param name="soft">Width of a blurred edge, for shadows and glows.</param>
     void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
-    /// <summary>Draws a box that changes often. This is faster than <see cref="ICanvasPainter.Box"/>, but the box can end up behind other elements.</summary>
+    /// <summary>Draws a background that changes often. <see cref="ICanvasPainter.Box"/> would be slower.</summary>
     void Wash(float x, float y, float width, float height, in Shade shade);
 
     /// <param name="part">Part of the ring that is drawn, from 0 to 1, clockwise from the top.</param>

@@ -178,7 +178,7 @@ public sealed class Pointer
                 if (Array.Exists(targets, static target => target is Button) && EndsDoubleTap(first.Object, pixel))
                 {
                     foreach (var button in targets.OfType<Button>())
-                        button.Miss();
+                        button.NoteTap();
                     return;
                 }
                 foreach (var target in targets)

@@ -3,9 +3,14 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    // An agent steps aside if another walking agent is at most Behind metres ahead of it, and at
-    // most Beside metres to its left or right. StepAside is its speed to the side, in metres per second.
-    const float Behind = 3.5f, Beside = 1, StepAside = 2;
+    /// <summary>Metres. An agent steps aside for others that walk at most this far ahead of it.</summary>
+    const float LookAhead = 3.5f;
+
+    /// <summary>Metres. Agents that walk further to the left or right are not in the way.</summary>
+    const float LookAside = 1;
+
+    /// <summary>Metres per second to the left or right, while an agent steps aside.</summary>
+    const float SideSpeed = 2;
 
     readonly List<Vector3> _path = [];
     int _next;
@@ -105,24 +110,24 @@ public sealed class NavAgent : Component
         }
         Velocity = (position - before) / time;
         var ahead = (position - before).WithY(0);
-        Transform.Position = left > Behind && ahead != default ? KeepApart(position, ahead.Normalized(), time) : position;
+        Transform.Position = left > LookAhead && ahead != default ? StepAside(position, ahead.Normalized(), time) : position;
         if (TurnsObject && ahead.LengthSquared() > 1e-8f)
             Transform.Rotation = Maths.RotateToward(Transform.Rotation, Maths.LookRotation(ahead), TurningSpeed * time);
     }
 
-    Vector3 KeepApart(Vector3 position, Vector3 ahead, float time)
+    Vector3 StepAside(Vector3 position, Vector3 ahead, float time)
     {
         var right = new Vector3(ahead.Z, 0, -ahead.X);
         foreach (var other in NavMesh.Current.Walkers)
         {
             var offset = other.Transform.Position - position;
             float side = Vector3.Dot(offset, right);
-            bool isFarAway = Vector3.Dot(offset, ahead) is < 0 or > Behind || MathF.Abs(side) > Beside || MathF.Abs(offset.Y) > 1;
+            bool isFarAway = Vector3.Dot(offset, ahead) is < 0 or > LookAhead || MathF.Abs(side) > LookAside || MathF.Abs(offset.Y) > 1;
             if (ReferenceEquals(other, this) || !other.HasPath || isFarAway)
                 continue;
             foreach (float to in side > 0 ? (ReadOnlySpan<float>)[-1, 1] : [1, -1])
             {
-                var aside = position + right * (to * StepAside * time);
+                var aside = position + right * (to * SideSpeed * time);
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))

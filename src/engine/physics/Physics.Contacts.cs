@@ -131,7 +131,7 @@ public sealed partial class Physics
         {
             if ((proxyA as RigidBodyShape)?.RigidBody?.Tag is not Component a || (proxyB as RigidBodyShape)?.RigidBody?.Tag is not Component b)
                 return true;
-            if (!CanMeet(a) || !CanMeet(b))
+            if (!CanCollide(a) || !CanCollide(b))
                 return false;
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
             if (layerA == _drops && layerB != physics._ground)
@@ -143,12 +143,14 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>Whether a part can collide. A rigid body contains the shapes of its colliders, so they must not collide a second time.</summary>
-        static bool CanMeet(Component part)
+        static bool CanCollide(Component part)
         {
             if (part is RigidBody body)
                 return !body.IsKinematic;
-            return part is Collider { IsTrigger: false } collider && collider.AttachedBody is null or { IsKinematic: true };
+            if (part is not Collider { IsTrigger: false } collider)
+                return false;
+            bool isPartOfBody = collider.AttachedBody is { IsKinematic: false };
+            return !isPartOfBody;       // the rigid body already collides, with the same shape
         }
 
         static object? ColliderOf(Component part) => part as Collider ?? part.GetComponent<Collider>();

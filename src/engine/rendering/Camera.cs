@@ -32,7 +32,7 @@ public sealed class Camera : Component
     /// <summary>Whether this is a main camera, which can show the game on the screen.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>Of several main cameras, the one with the highest priority is used. Virtual cameras move only a main camera with priority 0.</summary>
+    /// <summary>If there are several main cameras, the one with the highest priority shows the game.</summary>
     [Authored] public int Priority;
 
     /// <summary>Degrees between the lower and the upper edge of what the camera shows.</summary>
@@ -225,7 +225,7 @@ public sealed class CameraDirector
     {
         foreach (var camera in _active)
             camera.Step(time);
-        var main = Mains.FindLast(camera => camera.Priority == 0);
+        var main = Mains.FindLast(camera => camera.Priority == 0);      // not the camera of a video, which has a higher priority
         if (!main.IsAlive() || Active is not { } active)
             return;
         if (!ReferenceEquals(active, _shown))

@@ -38,7 +38,7 @@ public sealed class RunningEffect
 
     internal bool IsNew { get; set; } = true;
 
-    internal bool EndsWithObject { get; set; }
+    internal bool TakesReachFromScale { get; set; }
 
     internal bool IsStopped { get; set; }
 }
@@ -92,7 +92,7 @@ public sealed class Effects
             return;
         effect.Position = start.Position;
         effect.Direction = start.Forward;
-        if (effect.EndsWithObject)
+        if (effect.TakesReachFromScale)
             effect.Reach = start.LocalScale.Z;
     }
 
@@ -155,7 +155,7 @@ public sealed class ParticleSystem : Component
     public void Play(bool withChildren = true)
     {
         _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, GoesAlong, Lifetime, StartDelay);
-        _effect.EndsWithObject = EndsWithObject;
+        _effect.TakesReachFromScale = EndsWithObject;
         _effect.Body = Body;
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())

@@ -9,9 +9,6 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    // Metres. Low and thin props get no colliders.
-    const float LowestWall = 0.3f, ThinnestWall = 0.2f;
-
     /// <summary>Name of the file in content/places.</summary>
     [Authored] public string File = "";
 
@@ -73,9 +70,10 @@ public sealed class Place : Component
         scale = Vector3.Abs(scale);
         var middle = Vector3.Transform(box.Center, frame) * new Vector3(1, 1, -1);
         var size = box.Size * scale;
-        bool isThin = size.Y < LowestWall && MathF.Min(size.X, size.Z) < ThinnestWall;
+        bool isThin = size.Y < 0.3f && MathF.Min(size.X, size.Z) < 0.2f;
+        bool isOnGround = middle.Y + size.Y / 2 < 0.3f;
         bool isOverhead = middle.Y - size.Y / 2 > 8;
-        if (isThin || isOverhead || middle.Y + size.Y / 2 < LowestWall)
+        if (isThin || isOnGround || isOverhead)
             return;
         var prop = new SceneObject(line.Word) { Layer = Layers.IndexOf("Wall") };
         prop.Transform.SetParent(Transform, keepWorldPose: false);

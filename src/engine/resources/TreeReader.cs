@@ -206,14 +206,13 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            var inside = type.IsValueType ? [] : references;
+            var referencesInside = new List<Reference>();
             foreach (var (key, value) in Mapping(node, file).Children)
-                SetField(record, key, value, file, inside);
+                SetField(record, key, value, file, referencesInside);
             set(record);
             // A struct is stored as a copy. It has to be stored again when a reference in it gets its value.
-            if (type.IsValueType)
-                foreach (var reference in inside)
-                    references.Add(reference with { Set = found => { reference.Set(found); set(record); } });
+            foreach (var reference in referencesInside)
+                references.Add(!type.IsValueType ? reference : reference with { Set = found => { reference.Set(found); set(record); } });
         }
         else
         {

@@ -3,8 +3,7 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    /// <summary>A dead player is lit as brightly as under a clear sky, so that he can be seen in the dark.</summary>
-    const float ClearSky = 4.2f;
+    const float BrightnessOfDeadPlayer = 4.2f;
 
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
     public Vector3 SunLight { get; private set; } = Entry(place, "sun-light").Vector(0);
@@ -34,7 +33,7 @@ public sealed class DaylightTable(string place)
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
 
     /// <summary>Factor for the light of the sky on the player after his death, so that he can be seen in the dark.</summary>
-    public float FallenSkylight => ClearSky / (Exposure * (SkyTop.Y + SkyHorizon.Y));
+    public float FallenSkylight => BrightnessOfDeadPlayer / (Exposure * (SkyTop.Y + SkyHorizon.Y));
 
     /// <summary>Name of the lighting that is used after a victory.</summary>
     public string Victory { get; } = Entry(place, "victory").Text(0);
@@ -42,9 +41,12 @@ public sealed class DaylightTable(string place)
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>Missing lines are taken from another entry, whose name is in the line "like".</summary>
-    static TableLine Entry(string place, string word) =>
-        Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
+    /// <summary>If a place has the line "like docks", its missing lines are taken from the place "docks".</summary>
+    static TableLine Entry(string place, string word)
+    {
+        var lines = Tables.Read("daylight")[place];
+        return lines.Find(word) ?? Entry(lines["like"].Text(0), word);
+    }
 
     /// <summary>Mirrors a direction along z, because forward is −z in content tables and +z in scenes.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };

@@ -62,7 +62,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a single shape again, from the line and the frame that were passed to <see cref="Drawn"/>.</summary>
+    /// <summary>Draws a single shape again, from the line and the frame that the callback <see cref="Drawn"/> received.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
