@@ -6,9 +6,9 @@ public sealed class TimeService : Singleton<TimeService>
     float _timeScale = 1;
     bool _isStopped;
 
+    /// <summary>Always 1, unless a developer speeds up the bot that tests the game.</summary>
     public float BaseTimeScale { get; private set; } = 1;
 
-    /// <summary>Seconds since the last frame. Clock.DeltaTime already contains BaseTimeScale, so BaseTimeScale counts twice here.</summary>
     public float DeltaTime => Clock.DeltaTime * BaseTimeScale;
 
     public float UnscaledDeltaTime => Clock.UnscaledDeltaTime * BaseTimeScale;

@@ -60,14 +60,15 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>Whether functions of this type can replace functions of type o. False if only functions of this type can wait.</summary>
+    /// <summary>Whether a function of this type can be used where a function of type o is expected.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)
             return false;
         if (ReferenceEquals(this, o))
             return true;
-        if ((attribs & FuncSignatureAttrib.Coro) != 0 && (o.attribs & FuncSignatureAttrib.Coro) == 0)
+        bool canWait = (attribs & FuncSignatureAttrib.Coro) != 0, mayWait = (o.attribs & FuncSignatureAttrib.Coro) != 0;
+        if (canWait && !mayWait)
             return false;
         return ret_type.Equals(o.ret_type) && arg_types.SequenceEqual(o.arg_types);
     }

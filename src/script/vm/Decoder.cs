@@ -207,12 +207,13 @@ sealed partial class Decoder(Code code, int min, int max)
             arguments++;
             at += 2;
         }
-        bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        // If Info is uint.MaxValue, VM.Call puts the arguments on the stack, not into the variables.
+        bool canFillVariables = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
+        int infoVariable = count - 1;       // contains the FuncArgsInfo of the call
         Real(new()
         {
-            Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
-            a = UsesVariable(count - 1) ? (short)1 : (short)0,      // the last variable contains the FuncArgsInfo of the call
+            Operation = Operation.InitFrame, Argument = count, Ip = at, b = (short)first,
+            Info = canFillVariables ? (uint)arguments : uint.MaxValue,
+            a = UsesVariable(infoVariable) ? (short)1 : (short)0,
         });
     }
 

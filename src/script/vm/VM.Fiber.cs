@@ -42,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // makes room for the deferred code of the outer calls, which also needs regions
+                    regions.Dec();          // otherwise, the deferred code of many calls could fill the stack of regions
             }
         }
     }
