@@ -70,7 +70,7 @@ static class DiskCache
             try
             {
                 foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
-                    if (!old.EndsWith(Unfinished, StringComparison.Ordinal) || IsLeft(old))
+                    if (!old.EndsWith(Unfinished, StringComparison.Ordinal) || IsAbandoned(old))
                         File.Delete(old);
                 var whole = new MemoryStream();
                 using (var writer = new BinaryWriter(new ZLibStream(whole, CompressionLevel.Fastest, leaveOpen: true)))
@@ -92,7 +92,7 @@ static class DiskCache
         }
 
         /// <summary>Whether the game that began to write this file is no longer running.</summary>
-        static bool IsLeft(string unfinished)
+        static bool IsAbandoned(string unfinished)
         {
             try
             {

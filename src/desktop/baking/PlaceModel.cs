@@ -10,7 +10,7 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Increase this after you change how places with fewer triangles are built. Old cached files are then ignored.</summary>
+    /// <summary>Increase this after you change how places are simplified. Old files in the disk cache are then ignored.</summary>
     const int PlainVersion = 3;
 
     /// <summary>Number of rays that measure the light at each vertex. <see cref="Sketch"/> uses fewer, to be faster.</summary>

@@ -10,8 +10,8 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world.</summary>
     public const int World = 1;
 
-    /// <summary>Shadows are drawn only in a circle. This is the largest distance from the camera to its centre, as a fraction of its usual radius.</summary>
-    const float ShadowsAhead = 0.92f;
+    /// <summary>Metres. Shadows are drawn only in a circle, whose centre is at most this far from the camera.</summary>
+    const float FurthestShadows = Place.UsualShadows * 0.92f;
 
     /// <summary>The circle with the shadows follows the camera in steps of this length, as a fraction of its radius.</summary>
     const float ShadowStep = 0.15f;
@@ -105,7 +105,7 @@ sealed partial class DrawListBuilder : IDisposable
         _models.Step();
         _next.Watch(IsPlain);
         bool hasPlaces = ReadPlaces(list);
-        string light = list.OnlySeen is { } place ? ReadOnlySeen(place, camera) : ReadWorld(list, camera);
+        string light = list.OnlySeen is { } place ? ReadVideo(place, camera) : ReadWorld(list, camera);
         list.IsIncomplete = !hasPlaces | !_models.IsComplete | _lights[light].Sky == 0;
         return IsPatient || HasDawned(list, light);
     }
@@ -151,8 +151,8 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>Does the work of <see cref="ReadWorld"/> during a video, which shows only one place. Returns the name of the lighting.</summary>
-    string ReadOnlySeen(Place place, Camera camera)
+    /// <summary>Does the same as <see cref="ReadWorld"/>, but for the place that a video shows. Returns the name of the lighting.</summary>
+    string ReadVideo(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
         DrawList.SetLight(day, sky);
@@ -265,7 +265,7 @@ sealed partial class DrawListBuilder : IDisposable
         var (drawList, view) = (DrawList, DrawList.View);
         float radius = place?.Shadows ?? Place.UsualShadows, ground = place?.Transform.Position.Y ?? 0;
         float slope = MathF.Max(-view.Ahead.Y, 0.01f);
-        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), Place.UsualShadows * ShadowsAhead);
+        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), FurthestShadows);
         var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalized() * MathF.Max(ahead, 0);
         middle.Y = ground;
 

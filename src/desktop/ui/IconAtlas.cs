@@ -20,8 +20,8 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>In content/icons.txt, sizes up to this number are heights of icons in pixels. Larger sizes are widths.</summary>
-    const int Large = 400;
+    /// <summary>In content/icons.txt, a size above this number of pixels is the width of an icon, not its height.</summary>
+    const int LargestHeight = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
     const int MillisecondsBetweenLooks = 100;
@@ -214,7 +214,7 @@ sealed class IconAtlas : IDisposable
             _drawList.SetLight(_day, sky: 0);
             _drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(_drawList, shape) : Still(_drawList, shape);
-            bool isLarge = line.Count(0) > Large;
+            bool isLarge = line.Count(0) > LargestHeight;
             var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, twice the resolution would take too long
             _painter.Draw(_drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
