@@ -162,7 +162,7 @@ public sealed partial class Inventory
         return true;
     }
 
-    /// <summary>Returns how many of an item the inventory holds. Copies of every level and quality count.</summary>
+    /// <summary>Returns how many of an item the inventory holds, regardless of level and quality.</summary>
     public long GetTotalAmount(uint protoID) =>
         (IsStock(protoID) ? _stocks : _slots).Sum(entry => entry.ProtoId == protoID ? entry.Amount : 0);
 

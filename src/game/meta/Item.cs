@@ -129,7 +129,7 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Returns the level that decides the item's values, including its upgrades and quality.</summary>
+    /// <summary>Returns the level that decides how strong the item is. Upgrades and quality raise this level.</summary>
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 

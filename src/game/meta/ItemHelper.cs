@@ -31,7 +31,6 @@ public static class ItemHelper
         return clothes.Exists(kind => kind.tiers_info.Exists(tier => tier.proto == protoId));
     }
 
-    /// <summary>Returns the row for a level, or the last row if the level is too high.</summary>
     public static T? AtLevel<T>(this List<T> rows, long level) where T : class =>
         rows.Count == 0 ? null : rows[(int)Math.Clamp(level, 0, rows.Count - 1)];
 

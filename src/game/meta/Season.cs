@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // the clock was wrong when the current season began
+        if (Saved.IsBackupRunning(now))             // the season in the backup was interrupted by a wrong clock
         {
             GiveWhatIsLeft();
             Saved.Restore();

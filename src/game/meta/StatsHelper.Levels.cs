@@ -7,7 +7,7 @@ public static partial class StatsHelper
 {
     public const float MultiplierMeleeDamageCrit = 2;
 
-    /// <summary>Adds the affixes of a unit's equipment to the modifiers of this unit.</summary>
+    /// <param name="influence">OWNER to add affixes that improve the unit, ITEM to add affixes that improve only its weapon.</param>
     public static void InitEquipmentAdditionalAffixes(ref Modifiers modifiers, Equipment equipment, EnumAffixInfluence influence)
     {
         foreach (var slot in equipment.Slots)

@@ -167,7 +167,7 @@ public sealed class GameData
             return;
         try
         {
-            // Tests whether DataFile opens. A link to a missing file is no problem if the game can load SecondFile instead.
+            // Does not open DataFile if it is a broken link and SecondFile exists, because the game then loads SecondFile.
             if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
                 File.OpenRead(DataFile).Dispose();
         }
@@ -238,7 +238,7 @@ public sealed class GameData
 
     public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
 
-    /// <summary>Replaces the saved game with a new one. The running game is no longer saved.</summary>
+    /// <summary>Replaces the saved game with a new one, and stops saving the running game.</summary>
     public void ResetProgress(bool preserveIdentity)
     {
         var identity = GetRegistrationData(_lastSave.local);

@@ -25,7 +25,7 @@ namespace quill
         /// <summary>Creates a fiber for a script function, but does not run it yet. The caller must not release the arguments.</summary>
         public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
 
-        /// <summary>Starts and releases a function that a script has passed to C#. To call it again, retain it first.</summary>
+        /// <summary>Creates a fiber for a function that a script has passed to C#. Releases the function: retain it first if you need it again.</summary>
         public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
         {
             try

@@ -30,7 +30,7 @@ public struct RunScript : IRemovable
             Script.StopSafely(former);
     }
 
-    /// <summary>Stops the script. The script can also remove this component itself, and then continues until it waits.</summary>
+    /// <summary>Stops the script. If the script has removed this component itself, it stops the next time it waits.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })

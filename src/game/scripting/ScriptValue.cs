@@ -16,7 +16,6 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>Throws if the entity has been destroyed.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)
@@ -102,7 +101,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. Script values of type int keep their decimal places.</summary>
+    /// <summary>Sets a number. Does not round it, even if the type is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

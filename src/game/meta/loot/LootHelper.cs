@@ -46,7 +46,6 @@ public static class LootHelper
         return (Preview(first, least, LeastAmount(first)), Preview(first, most, LootGenerator.GreatestAmount(first)));
     }
 
-    /// <summary>Returns the lowest amount that a row can give. This is 0 if the drop is not certain.</summary>
     static uint LeastAmount(ConfLootItem row) => IsCertain(row) ? row.amount_min : 0;
 
     static bool IsCertain(ConfLootItem row) => row.drop_chance >= 100 && row.weight == 0;
@@ -129,9 +128,9 @@ public static class LootHelper
 
     public static ConfTierInfo? GetTierInfo(EnumItemTier tier) => GetTiersInfo().tiers_info.Find(row => row.tier == (uint)tier);
 
-    /// <param name="min">Lowest level, or 0 for the lowest level of the tier. The first level is 1.</param>
-    /// <param name="max">1 more than the highest level, or equal to <paramref name="min"/> for a fixed level. 0 for the highest level of the tier.</param>
-    /// <returns>A level as <see cref="Item"/> stores it: the first level is 0.</returns>
+    /// <param name="min">The lowest level, or 0 for the lowest level of the tier.</param>
+    /// <param name="max">The highest level plus 1, or 0 for the highest level of the tier.</param>
+    /// <returns>The level minus 1, because <see cref="Item"/> counts levels from 0.</returns>
     public static uint GetRandomLootLevelByTier(EnumItemTier tier, int min, int max)
     {
         var (least, most) = GetLootLevelsByTier(tier, min, max);

@@ -28,7 +28,7 @@ public class LootBase : Component
     [Authored] public float RotationSpeed = 180, DropDelay;
     [Authored] public bool AutoMove = true, DropOnStart = true, DestroyOnTake = true;
 
-    /// <summary>True if the object flies to the player when he touches it, instead of to <see cref="Target"/>.</summary>
+    /// <summary>True if the object flies to the player after he has touched it. If false, it flies to <see cref="Target"/>.</summary>
     [Authored] public bool MoveToPicker = true;
     [Authored] public Transform? _view;
     [Authored] public float _jumpDuration = 1, _halfJumpDuration = 0.5f, _waitDuration = 1, _moveDuration = 1;

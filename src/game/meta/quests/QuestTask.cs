@@ -78,7 +78,6 @@ public sealed class QuestTask : IProgressionItem
         return type == _conf.type && isRightRecord;
     }
 
-    /// <summary>Calculates the reward in proportion to the progress, rounded up.</summary>
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 

@@ -63,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>Moves the active camera to the beginning of an object's path.</summary>
+    /// <summary>Puts the active camera at the beginning of a spline. The spline is a component of the given object.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;

@@ -169,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // Cleanup stops the script in _fiber. If the script fails here, it has already ended, so _fiber must be null.
+            // Cleanup must not stop a script that has ended with an error, so _fiber is null while the script runs.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();

@@ -49,7 +49,6 @@ public static class TweenNatives
         }));
     }
 
-    /// <summary>Fades out an entity's object.</summary>
     public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
     {
         var wait = CoroutinePool.New<TweenWait>(vm);

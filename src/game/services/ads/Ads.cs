@@ -43,7 +43,6 @@ public static partial class Ads
         set => Own.ShowInters = value;
     }
 
-    /// <summary>Number of full-screen advertisements today.</summary>
     public static int TodayIntersCount
     {
         get => Preferences.GetInt(TODAY_INTERS_COUNT_KEY);

@@ -9,7 +9,7 @@ public sealed class ClipPlayer : IClipPlayer
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>The time at which the player can watch the full number of videos in a row again.</summary>
+    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
     double _restedAt;
 
     /// <summary>Whether the player may watch another video. During a fight, there is no limit.</summary>

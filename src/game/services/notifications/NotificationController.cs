@@ -116,7 +116,6 @@ public sealed class NotificationFilter : INotificationFilter
     public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
 }
 
-/// <summary>Accepts a notification only if more than the given time is left until it is due.</summary>
 public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
 {
     public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;

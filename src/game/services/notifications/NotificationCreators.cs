@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>Creates a notification that never appears, because its date is not in the future.</summary>
+/// <summary>Does not work yet. The notification never appears, because its date is not in the future.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Creates a notification that never appears, because its date is not set.</summary>
+/// <summary>Does not work yet. The notification never appears, because its date is not set.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();

@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Converts names of advertising formats. The methods about revenue have no data yet.</summary>
+/// <summary>Converts names of advertising formats, such as "fullscreen" to "full".</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

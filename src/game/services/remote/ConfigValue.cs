@@ -3,7 +3,7 @@ using System.Text.RegularExpressions;
 
 namespace Korvel.Vosk.Remote;
 
-/// <summary>A remote value. Each property converts its text, and throws if that is not possible.</summary>
+/// <summary>A remote value, which is stored as text. Each property converts this text, or throws if that is not possible.</summary>
 public interface IConfigValue
 {
     bool BooleanValue { get; }

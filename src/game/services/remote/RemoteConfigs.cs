@@ -26,7 +26,7 @@ public sealed class RemoteConfigs
         AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
         COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
-    /// <summary>The format of values that the game does not use.</summary>
+    /// <summary>The format for settings that the game ignores: any whole number.</summary>
     static readonly ValueFormat Unused = ValueFormat.Whole;
 
     /// <summary>The built-in value and the permitted format for each key.</summary>
