@@ -100,7 +100,7 @@ public static class Files
         return IsEmpty(file) ? "" : File.ReadAllText(file);
     }
 
-    /// <summary>Deletes the file if its length is 0. It may be a pipe, and writing to a pipe can freeze the game.</summary>
+    /// <summary>Deletes a file of length 0, because it may be a pipe. Writing to a pipe can freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))
@@ -153,7 +153,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // Without "libc", the game cannot write a folder to the disk at once. The operating system does it a few seconds later.
+            // Without "libc", the game cannot wait until the new name of the file is on the disk.
         }
     }
 

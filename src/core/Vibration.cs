@@ -10,7 +10,6 @@ public enum Haptic
     Warning,
 }
 
-/// <summary>A device that can vibrate, such as a phone or a gamepad.</summary>
 public interface IHapticDevice
 {
     void Play(Haptic kind);

@@ -68,7 +68,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // not earlier, so that shaders that both painters use are not compiled again
+            former.Dispose();       // disposed last, so that the new painter can reuse the compiled shaders
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -161,7 +161,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>Whether to draw the world behind a loading screen, because the world's first frame takes long.</summary>
+    /// <summary>Whether to draw the world behind a loading screen, so that the player does not notice the world's slow first frame.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
         if (isLevel)

@@ -8,7 +8,7 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    /// <summary>Frames that are drawn to measure how fast a quality is. Only the fastest one counts.</summary>
+    /// <summary>Frames that are drawn to measure how fast a graphics quality is. The time of the fastest frame counts.</summary>
     const int MeasuredFrames = 4;
 
     /// <summary>Frames that must all be too slow before the resolution is reduced.</summary>

@@ -66,7 +66,7 @@ public abstract class BaseCameraCorrector : Component
     protected virtual void OnInit() { }
 }
 
-/// <summary>Changes the field of view, so that the same width or height of the world is visible on narrow and wide screens.</summary>
+/// <summary>Makes the field of view larger on narrow screens, so that nothing is cut off at the sides.</summary>
 public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;

@@ -32,7 +32,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>Splits EaseOutQuad, for example, into its family (EaseInQuad) and its way: 0 is in, 1 is out, 2 is both.</summary>
+    /// <summary>Returns EaseInQuad for all three Quad curves, for example. Way is 0 for EaseIn, 1 for EaseOut and 2 for EaseInOut.</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;

@@ -2,7 +2,6 @@ using Korvel.Engine.Animation;
 
 namespace ecs;
 
-/// <summary>The name of an animation, and the hash by which the animator knows it.</summary>
 public readonly struct AnimName(string name)
 {
     public readonly int hash = Animator.HashOf(name);

@@ -25,10 +25,8 @@ public static class VectorExtensions
 
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
-    /// <summary>Returns the vector (X, Z, 0) with length 1.</summary>
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();
 
-    /// <summary>Returns the vector (Y, Z, 0) with length 1.</summary>
     public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
     /// <summary>Rotates a vector by three angles: first around Z, then X, then Y.</summary>

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window, or its card, in and out.</summary>
+/// <summary>Slides a window, or a part of it, in and out.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType

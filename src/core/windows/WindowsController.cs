@@ -98,7 +98,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>Returns a window that can be shown at once. If the old one is still closing, creates a new one.</summary>
+    /// <summary>Returns the window of type T. If its closing animation is still running, destroys the window and creates a new one.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();

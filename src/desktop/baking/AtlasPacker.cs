@@ -12,7 +12,7 @@ sealed class AtlasPacker(int size, int depth)
     /// <summary>How far down each column of the texture is filled, in pixels.</summary>
     readonly int[] _depths = [.. Enumerable.Repeat(Gap, size / Column)];
 
-    /// <summary>Continues an existing texture, so that more images can be added.</summary>
+    /// <summary>Copies an existing texture, so that more images can be added to the copy.</summary>
     /// <param name="pixels">The pixels of that texture. Smaller mipmaps may follow them.</param>
     /// <param name="parts">The rectangles of that texture that are already in use.</param>
     public AtlasPacker(int size, int depth, ReadOnlySpan<byte> pixels, IEnumerable<TexturePart> parts) : this(size, depth)

@@ -21,7 +21,7 @@ static class DiskCache
 
     /// <summary>Loads something from the cache. If it is missing there, makes and saves it.</summary>
     /// <param name="name">The first part of the file name; a hash is added to it. Older files with the same first part are deleted.</param>
-    /// <param name="inputs">Everything that the result depends on: texts, or files of the content in the form "@path".</param>
+    /// <param name="inputs">Everything that the result depends on. An entry that begins with "@" is the path of a content file.</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
@@ -132,7 +132,6 @@ static class DiskCache
         public readonly Dictionary<string, byte[]> OfFiles = [];
     }
 
-    /// <summary>The content files with the shapes, colors and light of all 3D objects.</summary>
     public static IEnumerable<string> ShapeTables => [.. Table("shapes"), .. Table("colors"), .. Table("daylight")];
 
     /// <summary>Returns all files of a content table, in the form that <see cref="Find"/> expects.</summary>

@@ -155,7 +155,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes a place from <see cref="_former"/>, in all lightings.</summary>
+    /// <summary>Removes the old versions of a place, in all lightings.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)

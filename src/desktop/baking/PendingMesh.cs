@@ -27,7 +27,7 @@ sealed class PendingMeshes : IDisposable
 
     public bool IsFight { set => _light.IsFight = value; }
 
-    /// <param name="inputs">Everything that the mesh depends on: texts, or files of the content in the form "@path".</param>
+    /// <param name="inputs">Everything that the mesh depends on. An entry that begins with "@" is the path of a content file.</param>
     /// <param name="build">Runs on another thread, so it must not use objects of the scene.</param>
     public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
     {

@@ -10,7 +10,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
     /// <summary>Milliseconds by which the operating system may report a click later than raylib.</summary>
     const long Latest = 1000;
 
-    /// <summary>Presses and releases that only raylib has reported so far. The operating system's report is ignored if it comes before Until.</summary>
+    /// <summary>Presses and releases that raylib has reported first. If the operating system reports one again before Until, it is ignored.</summary>
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown;
 

@@ -15,7 +15,7 @@ sealed class HiddenArrow
     /// <summary>The mouse arrow's latest jump to the middle of the window, or null if <see cref="Jumps"/> already contains it.</summary>
     Jump? _jump;
 
-    /// <summary>Distance from the mouse arrow to where it would be if it had never jumped back to the middle of the window.</summary>
+    /// <summary>The offset that cancels all jumps of the mouse arrow back to the middle of the window.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>

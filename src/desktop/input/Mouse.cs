@@ -33,7 +33,7 @@ sealed unsafe class Mouse
     /// <summary>Where the left button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
 
-    /// <summary>Position and size of the window, and size of the game's screen, in the last frame. Null while the mouse arrow is visible.</summary>
+    /// <summary>The window's layout in the last frame, to notice when the player moves or resizes the window. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
 
     /// <summary>Added to raylib's positions while the mouse arrow is <see cref="Arrow.Held"/>, so that aiming begins where the arrow was.</summary>

@@ -50,7 +50,6 @@ sealed partial class DrawListBuilder
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
         : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
-    /// <summary>Removes lightings that are no longer needed.</summary>
     void ForgetLights(PlaceList list)
     {
         string?[] needed = [Studio, list.Light?.Light, list.FormerLight?.Light, list.Biome?.Light, list.Biome?.Sky,

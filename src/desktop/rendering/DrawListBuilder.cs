@@ -19,7 +19,7 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>Metres from the camera within which objects are always drawn, because their shadows may be visible.</summary>
     const float Surroundings = 30;
 
-    /// <summary>Metres from the position of the largest movable object to its outermost point.</summary>
+    /// <summary>Radius of the largest movable object, in metres.</summary>
     const float Largest = 12;
 
     /// <summary>The dark blue from which the world fades in when it appears for the first time.</summary>

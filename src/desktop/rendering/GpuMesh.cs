@@ -283,7 +283,6 @@ sealed unsafe class GpuMesh : IDisposable
 
     static bool IsSeen(in Cell cell, in Matrix4x4 toScreen) => IsSeen(cell.Low, cell.High, toScreen);
 
-    /// <summary>Whether a box may be visible.</summary>
     public static bool IsSeen(Vector3 low, Vector3 high, in Matrix4x4 toScreen)
     {
         int left = 0, right = 0, below = 0, above = 0, behind = 0;

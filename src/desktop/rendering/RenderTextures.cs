@@ -73,7 +73,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // not earlier, so that shaders that both painters use are not compiled again
+        former.Dispose();           // disposed last, so that the new painter can reuse the compiled shaders
     }
 
     /// <summary>Compiles the shaders that cameras may need in a fight, and creates the empty image <see cref="Nothing"/>.</summary>

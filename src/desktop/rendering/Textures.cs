@@ -14,7 +14,7 @@ static class Textures
 
     static Bitmap Keep(string name, Func<Bitmap> paint) => DiskCache.Get(name, [], Bitmap.Read, paint, Bitmap.Write);
 
-    /// <summary>Paints the pattern that makes surfaces look worn. Its red channel contains a cloudy grain, the green one stains and scratches.</summary>
+    /// <summary>Paints the wear of surfaces: a cloudy grain in the red channel, stains and scratches in the green channel.</summary>
     static Bitmap PaintDetail() => Bitmap.Paint(512, 512, (x, y) =>
     {
         float u = x / 512f, v = y / 512f;

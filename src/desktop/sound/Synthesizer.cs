@@ -221,7 +221,7 @@ static class Synthesizer
 
             public readonly bool IsTuned => _scale > 0;
 
-            /// <param name="frequency">Limit in Hz. The filter removes the frequencies on one side of it.</param>
+            /// <param name="frequency">Limit in Hz. <see cref="Pass"/> removes the frequencies above the limit, or those below it if high is true.</param>
             /// <param name="peak">Factor for the volume of the frequencies at the limit. Above 1 they stand out.</param>
             public void Tune(float frequency, float peak)
             {

@@ -233,7 +233,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
-    /// <summary>Removes all triangles collected so far.</summary>
+    /// <summary>Removes all triangles collected so far, because the next rectangle covers the whole screen.</summary>
     void HideAll()
     {
         HidesWorld = true;
@@ -259,7 +259,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     static void Clip(in Rect area) =>
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
 
-    /// <summary>Adds a rectangle. Values named "Low" belong to its top left corner, those named "High" to the bottom right one.</summary>
+    /// <summary>Adds a rectangle. Its top left vertex gets insideLow and sizeLow, its bottom right vertex gets insideHigh and sizeHigh.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
         Vector4 shape, in Shade shade, Color line)
     {

@@ -49,7 +49,7 @@ sealed class IconAtlas : IDisposable
     Task _keeping = Task.CompletedTask;
     int _keptCount;
 
-    /// <summary>The largest mipmap in the texture: 0 is the full size, 1 is half of it.</summary>
+    /// <summary>Number of the largest mipmap on the graphics card: 0 has the full resolution, 1 has half the resolution.</summary>
     int _largest;
 
     public IconAtlas()
@@ -95,7 +95,7 @@ sealed class IconAtlas : IDisposable
         return true;
     }
 
-    /// <summary>Stops drawing icons, and the thread that builds their shapes.</summary>
+    /// <summary>Stops the thread that builds the shapes of icons.</summary>
     public void Dispose()
     {
         _end.Cancel();
@@ -165,7 +165,7 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <summary>Draws the icons that are not in the texture yet: at most one whenever the caller takes an element of the result.</summary>
+    /// <summary>Draws the icons that are not in the texture yet. Does one small step whenever the caller takes an element of the result.</summary>
     /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {

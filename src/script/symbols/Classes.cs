@@ -99,7 +99,6 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             throw new SymbolError(fs, "operator overload return value can't be void");
     }
 
-    /// <summary>Defines a function that reads a static field of a native class, and one that sets it.</summary>
     void DefineStaticAccessors(FieldSymbol field)
     {
         var functions = this.GetNamespace()!.module!.nfuncs;

@@ -68,7 +68,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
             throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
     }
 
-    /// <summary>Makes another namespace's symbols visible in this one. Returns null, or a symbol whose name is already taken.</summary>
+    /// <summary>Makes another namespace's symbols visible in this one. If a name is already taken, returns the symbol that has it, otherwise null.</summary>
     public Symbol? TryLink(Namespace other)
     {
         if (links.Contains(other))

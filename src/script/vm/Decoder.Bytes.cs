@@ -53,7 +53,7 @@ sealed partial class Decoder
         }
     }
 
-    /// <summary>Returns the address to which a "&amp;&amp;" or "||" finally jumps, or null if its result is needed as a value, as in "x = a || b".</summary>
+    /// <summary>Returns where the chain of jumps after a "&amp;&amp;" or "||" ends, or null if a value is needed, as in "x = a || b".</summary>
     int? ShortCut(int ip)
     {
         int next = Next(ip);

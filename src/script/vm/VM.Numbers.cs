@@ -93,7 +93,7 @@ public sealed partial class VM
                     return at - 1;
             }
 
-            // Checked first, because most comparisons decide about a jump.
+            // JumpIfNot is checked first, because it is the most frequent destination.
             if (step.Destination == Destination.JumpIfNot)
             {
                 if (!answer)
