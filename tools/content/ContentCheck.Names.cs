@@ -32,7 +32,7 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <param name="record">The classes that are allowed if the name belongs to a record. Null if all are allowed.</param>
+    /// <param name="record">The attribute that says which records the name may refer to. Null if there is none.</param>
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);

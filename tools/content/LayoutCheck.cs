@@ -11,7 +11,7 @@ public sealed partial class LayoutCheck
 {
     const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
 
-    /// <summary>Heights in metres: of the camera behind the player, and of the chest of an enemy in cover.</summary>
+    /// <summary>The player looks from the height View. An enemy in cover must be hidden up to the height Hidden. Both are in metres.</summary>
     const float View = 1.86f, Hidden = 0.6f;
 
     /// <summary>The largest distance, in metres, between the player and the object that protects him.</summary>

@@ -6,7 +6,7 @@ namespace Korvel.Content;
 /// <param name="Kind">"script", "term" (a text), "sprite" (an icon), or another kind from ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>If the name is that of a script function: the types that it may have, such as "func(Entity)". Empty if any type is allowed.</summary>
+    /// <summary>The types that the named script function may have, such as "func(Entity)". Empty if all types are allowed.</summary>
     public string[] FunctionTypes { get; init; } = [];
 }
 

@@ -557,8 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A "continue" in a branch has to end the whole group. If it jumped to the end of the group, it would end only its own branch.
-            // So it jumps over one more instruction.
+            // Writes a jump to the next instruction. Without this jump, a "continue" in one branch could leave the other branches running.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

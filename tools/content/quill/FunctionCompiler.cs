@@ -5,7 +5,8 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>An analyzed expression. Write creates the code that leaves its value on the stack.</summary>
+/// <summary>An analyzed expression.</summary>
+/// <param name="Write">Writes code that puts the value of the expression on the stack.</param>
 sealed record Value(IType Type, Action Write)
 {
     /// <summary>Takes the place of an expression whose fault was reported.</summary>

@@ -19,7 +19,6 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>Receives the compiled code.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;
