@@ -195,7 +195,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Moves a body part smoothly through several poses, without a stop at each of them.</summary>
+    /// <summary>Returns the position or rotation of a body part that moves through several poses without stopping.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

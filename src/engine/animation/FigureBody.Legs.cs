@@ -64,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // The foot leaves the ground and lands at the speed of the ground, so that it does not jerk.
+                // The forward speed of the foot must not change suddenly when the foot leaves the ground or lands.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }

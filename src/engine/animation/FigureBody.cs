@@ -44,7 +44,7 @@ public sealed partial class FigureBody : Component, ISkin
         public float Time, Strength;
     }
 
-    /// <summary>Name of the entry in content/figures.txt that describes body, clothes and colors.</summary>
+    /// <summary>Name of the entry in content/figures.txt or content/figures/ that describes body, clothes and colors.</summary>
     [Authored] public string Look = "player";
 
     /// <summary>Whether both hands hold the grip, for weapons such as pistols.</summary>

@@ -5,7 +5,7 @@ namespace Korvel.Engine.Animation;
 /// <summary>A mesh that bends with bones: a figure or its clothes.</summary>
 public interface ISkin
 {
-    /// <summary>Name of the entry in content/figures.txt that describes what is drawn.</summary>
+    /// <summary>Name of the entry in content/figures.txt or content/figures/ that describes what is drawn.</summary>
     string Look { get; }
 
     /// <summary>The objects of the bones, in the order of <see cref="Bone"/>.</summary>
@@ -16,7 +16,7 @@ public sealed class Skin : Component, ISkin
 {
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
 
-    /// <summary>Name of an entry in content/figures.txt that lists clothes without a body.</summary>
+    /// <summary>Name of an entry in content/figures.txt or content/figures/ that lists clothes without a body.</summary>
     [Authored] public string Look = "";
 
     public IReadOnlyList<Transform> Bones => _bones;

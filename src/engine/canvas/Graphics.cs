@@ -171,7 +171,7 @@ public sealed class TouchArea : Graphic
     protected internal override void Draw(ICanvasPainter painter, Vector2 size) { }
 }
 
-/// <summary>An icon from content/icons.txt. "UI/Icons/rifle" and "rifle" are the same icon.</summary>
+/// <summary>An icon from content/icons.txt or content/icons/. "UI/Icons/rifle" and "rifle" are the same icon.</summary>
 public sealed class Sprite : Asset
 {
     internal static Sprite? Load(string path)

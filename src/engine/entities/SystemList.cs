@@ -33,7 +33,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Removes all components of this type after the systems have run.</summary>
+    /// <summary>Removes all components of this type at the end of every <see cref="Run"/>.</summary>
     public SystemList OneFrame<T>() where T : struct
     {
         var filter = new FilterQuery().With<T>().In(world);

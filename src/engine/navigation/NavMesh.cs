@@ -63,7 +63,7 @@ public sealed class NavMesh
 
     public static NavMesh Current => Host.Current.Store<NavMesh>();
 
-    /// <param name="isPerson">True for a person, because others can push past. False for a wall.</param>
+    /// <param name="isPerson">True for a person, false for a wall. Paths can lead through people, but not through walls.</param>
     public void Add(object owner, Footprint shape, bool isPerson = false)
     {
         (isPerson ? _people : _walls).Add((owner, shape));

@@ -53,7 +53,7 @@ public sealed class Effects
     public static RunningEffect Play(string name, Vector3 position, Vector3 direction = default) =>
         Host.Current.Store<Effects>().Add(name, position, direction);
 
-    /// <param name="seconds">0 for the length that content/effects.txt gives.</param>
+    /// <param name="seconds">0 to use the effect's length from content/effects.txt or content/effects/.</param>
     internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, bool follows = false, float seconds = 0, float delay = 0)
     {
         var table = Tables.Has("effects") ? Tables.Read("effects").Find(name) : null;
@@ -118,7 +118,7 @@ public sealed class Effects
     }
 }
 
-/// <summary>Plays an effect from content/effects.txt at the position of its object.</summary>
+/// <summary>Plays an effect from content/effects.txt or content/effects/ at the position of its object.</summary>
 public sealed class ParticleSystem : Component
 {
     RunningEffect? _effect;
@@ -134,7 +134,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the object's scale limits how far sprites fly: with a scale of 5, they fly 5 metres.</summary>
     [Authored] public bool EndsWithObject;
 
-    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt.</summary>
+    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt or content/effects/.</summary>
     [Authored] public float Lifetime, StartDelay;
 
     /// <summary>The figure that the effect covers, for example with flames. Null if all sprites start at the object.</summary>

@@ -22,7 +22,6 @@ public sealed class Outline : Component
     [Authored] public float Width = 2;
     [Authored] public HighlightMode Mode;
 
-    /// <summary>Whether a camera shows this outline. A thermal camera shows it even if outlines are switched off.</summary>
     public bool IsShownTo(Camera camera) => IsActiveAndEnabled && (camera.IsThermal || Host.Current.Store<Switch>().IsOn);
 
     /// <summary>Switches all outlines on or off. Thermal cameras always show them.</summary>

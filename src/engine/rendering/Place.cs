@@ -12,7 +12,7 @@ public sealed class Place : Component
     /// <summary>Name of the file in content/places.</summary>
     [Authored] public string File = "";
 
-    /// <summary>The lighting: an entry of content/daylight.txt.</summary>
+    /// <summary>The lighting: an entry of content/daylight.txt or content/daylight/.</summary>
     [Authored] public string Light = UsualLight;
 
     /// <summary>How strongly scratches and stains show on surfaces. 1 is normal.</summary>
@@ -89,7 +89,8 @@ public sealed class Place : Component
     }
 }
 
-/// <summary>Lighting and fog that replace those of all places. If <paramref name="Sky"/> is empty, the sky of <paramref name="Light"/> is used.</summary>
+/// <summary>Lighting and fog that all places use instead of their own.</summary>
+/// <param name="Sky">Name of another lighting whose sky is shown, or empty.</param>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
 /// <summary>All active places, and what loading screens need to know about them.</summary>
@@ -97,7 +98,7 @@ public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Entries of content/daylight.txt that the scene can use later. Their light is calculated in advance.</summary>
+    /// <summary>Entries of content/daylight.txt or content/daylight/ that the scene can use later. Their light is calculated in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
     /// <summary>Places that will be shown soon. They are built in advance, and stay in memory until they are removed from this list.</summary>
@@ -137,7 +138,7 @@ public sealed class PlaceList
 /// <summary>Replaces the lighting, fog and sky of all places while it is active. If several are active, the last one that was activated counts.</summary>
 public sealed class Daylight : Component
 {
-    /// <summary>An entry of content/daylight.txt.</summary>
+    /// <summary>An entry of content/daylight.txt or content/daylight/.</summary>
     [Authored] public string Light = Place.UsualLight;
 
     /// <summary>From 0 to 1: how far the previous lighting has changed into this one.</summary>

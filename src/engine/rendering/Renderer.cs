@@ -2,7 +2,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>Changes how an object is drawn, by numbers and colors with names such as "_BaseColor".</summary>
+/// <summary>Changes how an object is drawn. Each of its numbers and colors has a name, such as "_BaseColor".</summary>
 public sealed class Material : DataAsset
 {
     [Authored] Dictionary<string, float> _floats = [];

@@ -8,7 +8,7 @@ sealed class ViewSpring
     /// <summary>After a push, the camera turns at most by Peak * <see cref="_speed"/> / <see cref="_rate"/>.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>After a push, the camera comes to rest within Rate / <see cref="_rate"/> seconds.</summary>
+    /// <summary>The value of <see cref="_rate"/> with which the camera comes to rest about one second after a push.</summary>
     const float Rate = 4.5f;
 
     /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>

@@ -1,6 +1,5 @@
 namespace Korvel.Engine;
 
-/// <summary>Thrown when a content file has a mistake.</summary>
 public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner)
 {
     /// <summary>Whether the message begins with the file and line of the mistake.</summary>

@@ -1,4 +1,5 @@
-// The light of a level or a window, from content/daylight.txt: sun, sky, fog and color correction. Brightness is linear and can exceed 1.
+// Reads sun, sky, fog and color correction from content/daylight.txt and the files in content/daylight/.
+// Brightness is linear and can exceed 1.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)

@@ -2,7 +2,7 @@
 // each ring can be anything between round and square. Bodies, barrels, trunks and boots are lofts.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>A ring in the stack from which a loft is made: its height, half its width along x and z, and how far its center is shifted.</summary>
+/// <summary>One of the rings that form a solid such as a barrel: the ring's height, half its width along x and z, and the shift of its center.</summary>
 public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Vector3? Color = null);
 
 public sealed partial class MeshBuilder
@@ -16,7 +16,7 @@ public sealed partial class MeshBuilder
 
     int Sides(int wanted)
     {
-        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf of a plant has two sides, and has to stay flat
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf has two sides, and keeps them in scenery with fewer triangles
         if (Coarse == 0 || isLeaf)
             return wanted;
         if (Coarse == 3)

@@ -36,10 +36,10 @@ public sealed partial class MeshBuilder
 
     public Brush Brush = new();
 
-    /// <summary>Replaces <see cref="Brush.Coarse"/> if that is lower. Higher numbers mean fewer triangles.</summary>
+    /// <summary>Minimum for <see cref="Brush.Coarse"/>. Higher numbers mean fewer triangles.</summary>
     public int LeastCoarse { get; init; }
 
-    /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
+    /// <summary>Factor for <see cref="Brush.Cell"/>, the distance between the points at which light is calculated.</summary>
     public float CellLength { get; init; } = 1;
 
     /// <summary>Whether the mesh is rigid: no part of it moves with a bone.</summary>

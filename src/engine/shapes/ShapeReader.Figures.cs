@@ -1,4 +1,5 @@
-// Draws figures, which are the bodies of people. content/figures.txt says who wears which shapes in which colors.
+// Draws figures, which are the bodies of people. content/figures.txt and the files in
+// content/figures/ say who wears which shapes in which colors.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;

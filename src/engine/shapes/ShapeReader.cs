@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly scratches and stains show.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called after each shape that is not inside another. Gets its line, its frame (position, rotation, size) and its box in that frame.</summary>
+    /// <summary>Called after each shape that is not part of another shape. Gets its line, frame (position, rotation, size) and box in that frame.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
@@ -225,7 +225,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);
 
-    /// <summary>Returns a color that was given to the shape, or else a color of content/colors.txt.</summary>
+    /// <summary>Returns a color that was given to the shape, or else a color from content/colors.txt or content/colors/.</summary>
     Vector3? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');
