@@ -322,7 +322,7 @@ public sealed partial class ContentCheck
         foreach (var screen in new[] { usual, new(usual.Y, usual.X) })
         {
             Host.Current.ScreenSize = screen;
-            canvas.SizeDelta = Vector2.Zero;            // lays the window out again for this screen
+            canvas.SizeDelta = Vector2.Zero;            // makes the window fit the new screen
             window.GetComponentsInChildren<LayoutGroup>(inactive: true).ForEach(static group => group.Arrange());
             foreach (var button in window.GetComponentsInChildren<Button>(inactive: true).Where(static button => button.GetComponentInParent<ScrollView>() == null))
                 if (!canvas.Rect.Contains(new(button.Transform.Position.X, button.Transform.Position.Y)))

@@ -61,7 +61,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"its attack never ends: {attack} never calls State_Set");
     }
 
-    /// <summary>Reports weapons whose damage no script uses.</summary>
+    /// <summary>Reports weapons that can hurt nobody, because no script reads their damage.</summary>
     void CheckDamageIsUsed(Entry at, ProtoCharacter character)
     {
         var parts = character.default_equip.Select(data.Find).OfType<Entry>().ToList();

@@ -11,8 +11,11 @@ public sealed partial class LayoutCheck
 {
     const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
 
-    /// <summary>The player looks from the height View. An enemy in cover must be hidden up to the height Hidden. Both are in metres.</summary>
-    const float View = 1.86f, Hidden = 0.6f;
+    /// <summary>Height of the camera, in metres.</summary>
+    const float View = 1.86f;
+
+    /// <summary>A cover has to hide an enemy up to this height, in metres.</summary>
+    const float Hidden = 0.6f;
 
     /// <summary>The largest distance, in metres, between the player and the object that protects him.</summary>
     const float Near = 2;
@@ -160,7 +163,7 @@ public sealed partial class LayoutCheck
 
     bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
-    /// <summary>Checks that a cover faces an opponent. A unit in cover looks where the cover faces.</summary>
+    /// <summary>Checks that a cover faces an opponent, because a unit in cover looks in the same direction as its cover.</summary>
     void CheckTurn(Spot spot, Spot foe)
     {
         var way = foe.At - spot.At;

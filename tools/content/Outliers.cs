@@ -40,6 +40,9 @@ sealed partial class Outliers(Problems problems)
     /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
+    /// <summary>Tables in which, for example, the second number of a line always means the same.</summary>
+    static readonly string[] FixedOrder = ["effects", "sounds", "poses"];
+
     /// <summary>Fields that say what a number is about. An amount of coins is not compared with an amount of energy.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
 
@@ -149,8 +152,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        // In the table "shapes", for example, numbers without a name are coordinates. It makes no sense to compare them.
-        if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
+        if (kind.Split(' ') is [var table, _] && FixedOrder.Contains(table))
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);
         foreach (var below in line.Below)

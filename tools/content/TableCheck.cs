@@ -18,10 +18,10 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
-    /// <summary>The most sprites in one group. An effect can have several groups.</summary>
+    /// <summary>A group of sprites in an effect may have at most this many.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>The most seconds that an effect or a movement may last.</summary>
+    /// <summary>An effect or a movement may last at most this many seconds.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
     /// <summary>Options whose value has to be "yes" or "no".</summary>
@@ -174,7 +174,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // the broken pose was reported already
+            _broken.Add(move.Word);         // not reported again, because the pose was reported
         else
             BodyMove.Read(move.Word);
     }
@@ -216,7 +216,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             CheckOptions(file, below);
     }
 
-    /// <summary>Whether an option sets a color of the shape in this line.</summary>
+    /// <summary>Whether an option, such as "door=red", gives a color to a shape.</summary>
     bool IsColor(TableLine line, string name)
     {
         if (line.Word == "colors")
@@ -249,7 +249,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>An entry with the line "like" is a variant of another entry. Returns the entry from which the variants come.</summary>
+    /// <summary>An entry can copy another one with the line "like". Follows these lines, and returns the original.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };

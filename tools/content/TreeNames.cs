@@ -6,7 +6,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>Finds the names of other content, such as texts and shapes, in scenes, templates and assets.</summary>
+/// <summary>Finds references to texts, shapes and other content in scenes, templates and assets.</summary>
 sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> found)
 {
     static readonly Dictionary<(Type, string), string> Kinds = new()

@@ -61,7 +61,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // The record's constructor sets the defaults of fields that are structs, because C# fills a struct with zeros.
+                // In C#, all fields of a new struct are 0. So the record that contains the struct has to set their defaults.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 bool needsReset = values.Count > 0 || record.IsMasked;
                 if (!record.IsStruct && needsReset)

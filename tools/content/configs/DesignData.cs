@@ -290,7 +290,7 @@ public sealed partial class DesignData
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>Checks that the numbers in a list of rows follow rules such as "rises".</summary>
+    /// <summary>Checks rules that compare rows. For example, "rises" means that a number has to be larger in each row.</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))

@@ -5,7 +5,7 @@ using YamlDotNet.RepresentationModel;
 namespace Korvel.Content;
 
 /// <summary>A short form for rows: in "{first: {...}, growth: 1.1, levels: 16}", each row has 1.1 times the numbers of the row before.</summary>
-/// <param name="Step">Numbers are rounded to multiples of this value: "round" in the file, or 0.1.</param>
+/// <param name="Step">Numbers are rounded to multiples of this value. It is 0.1, unless the file sets "round".</param>
 sealed record Growth(YamlMappingNode First, double Factor, int Levels, double Step)
 {
     public const string Example = "{first: {...}, growth: 1.1, levels: 16}";
@@ -27,9 +27,9 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
         double? Number(string key) => fields.TryGetValue(key, out var value) ? Read(value) : null;
     }
 
-    /// <summary>Multiplies the numbers of a row, so that they grow from row to row.</summary>
-    /// <param name="row">A copy of the first row.</param>
-    /// <param name="level">Index of the row.</param>
+    /// <summary>Makes another row from the first one, by multiplying its numbers.</summary>
+    /// <param name="row">A copy of the first row, which is changed.</param>
+    /// <param name="level">Index of the new row.</param>
     public void Apply(object row, int level)
     {
         if (level == 0)

@@ -73,9 +73,8 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Returns the rule that a number in a row breaks, such as "above 5", or null.</summary>
+    /// <summary>Compares a number with the same one in the row before. If it is wrong, returns what it has to be, such as "above 5".</summary>
     /// <param name="row">Index of the row.</param>
-    /// <param name="before">The same number in the row before. Equal to "number" in the first row.</param>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {

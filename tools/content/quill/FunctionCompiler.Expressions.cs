@@ -81,7 +81,7 @@ sealed partial class FunctionCompiler
     void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
-            CheckLater(Test);       // whether a function can wait is part of its type, but is not known yet
+            CheckLater(Test);       // the complete type of a function is known only later
         else
             Test();
 
@@ -209,7 +209,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Returns the index of a member. If only a base class lists the member, first writes a cast to that class.</summary>
+    /// <summary>Returns the index of a member. For a member of a base class, first writes a cast to that class.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);
@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether the given class begins with all members of the expected class. Then a value needs no cast.</summary>
+    /// <summary>Whether a value of the given class can be used as one of the expected class without a cast.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

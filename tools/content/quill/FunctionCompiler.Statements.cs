@@ -62,7 +62,7 @@ sealed partial class FunctionCompiler
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
         int last = steps.FindIndex(static step => step.Ends);
-        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return after Throw is allowed
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return would do no harm there
             Report(block.Body[last + 1].Position, "this is never reached, because the line before it always leaves");
         return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
@@ -557,7 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Writes a jump to the next instruction. Without this jump, a "continue" in one branch could leave the other branches running.
+            // A branch ends the whole group if it jumps behind the end of the group. If it jumps exactly to the end, only this branch ends.
+            // One more instruction makes sure that "continue" jumps far enough.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

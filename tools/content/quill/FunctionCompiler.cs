@@ -15,7 +15,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>True for a variable or an element itself, false for a copy of its value.</summary>
+    /// <summary>False if the value is a copy, which later changes of the variable do not affect.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is nothing but a variable. Otherwise null.</summary>
@@ -27,7 +27,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Writes a field without copying its value, so that "sighted.point.x = 1" changes "point". Null if the expression is not a field.</summary>
+    /// <summary>Writes code that reads a field without copying it, so that "sighted.point.x = 1" changes "point". Null if this is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 

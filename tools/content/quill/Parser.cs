@@ -148,7 +148,7 @@ public sealed class Parser
         return new(position, body);
     }
 
-    /// <summary>Continues after the line with a fault, or after the block that this line opened.</summary>
+    /// <summary>Skips a line with a fault. If a block begins in this line, skips the block, too.</summary>
     void SkipStatement(int start)
     {
         int open = 0;
