@@ -164,7 +164,6 @@ public sealed class EcsUniverse
     }
 }
 
-/// <summary>Runs the systems for the end of each frame.</summary>
 public sealed class EcsLateUpdater : Component
 {
     protected override void OnLateUpdate() => G.ECS?.LateUpdate();

@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Add this tag before NeedDestroySystem runs. The tag is removed at the end of each frame.</summary>
+/// <summary>The tag is removed at the end of each frame. NeedDestroySystem destroys only entities that were tagged earlier in the frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

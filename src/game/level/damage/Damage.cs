@@ -34,7 +34,6 @@ public sealed class DamageSystem : EntitySystem
         receiver.Get<LastDamageData>().Data = data;
         ref var health = ref receiver.Get<Health>();
         float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
-        // The health of some units must not fall below a limit.
         if (receiver.TryGet(out ImmortalHealthActivator limit))
             left = MathF.Max(left, MathF.Min(health.Current, limit.HealthForActivate));
         health.Current = left;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>A sign that warns the player of an attack. Disappears when the attack begins.</summary>
+/// <summary>A sign that warns the player of an attack. It disappears when the attack begins, except for its particles.</summary>
 public sealed class WarningIndicator : Component
 {
     /// <summary>Seconds for which the particles stay visible after the attack has begun.</summary>

@@ -62,7 +62,6 @@ public static class MathUtils
         (dst.Position, dst.Rotation) = (src.Position, src.Rotation);
     }
 
-    /// <summary>Returns, for each bone of the slave, the bone of the master that has the same name.</summary>
     public static Transform[] GetCompatibleBones(Transform[] master, Transform[] slave) => Array.ConvertAll(slave, bone =>
     {
         var same = Array.Find(master, other => other.Name == bone.Name);

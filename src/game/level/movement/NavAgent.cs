@@ -31,7 +31,7 @@ public struct NavAgent
 
     public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
 
-    /// <summary>Turns the agent on or off. Other units walk around a unit whose agent is off.</summary>
+    /// <summary>Lets the unit walk, or turns it into an obstacle that other units walk around.</summary>
     public readonly void SetActive(bool isActive)
     {
         agent!.Enabled = isActive;

@@ -56,7 +56,7 @@ public sealed class SplineFollower : Component
 
     /// <summary>Changes to another path at a junction that the object has just passed.</summary>
     /// <param name="point">Index of the junction's control point on the present path.</param>
-    /// <param name="turns">True to keep the object from turning back if the new path has the opposite direction.</param>
+    /// <param name="turns">True to reverse <see cref="Direction"/> if the new path runs the opposite way, so that the object moves straight on.</param>
     [NotForScripts]
     public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
     {

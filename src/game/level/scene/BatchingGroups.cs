@@ -7,7 +7,6 @@ public sealed class RuntimeBatchingGroup : Component
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>Merges its child objects as soon as it is created.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);

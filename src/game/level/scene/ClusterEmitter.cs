@@ -18,7 +18,7 @@ public sealed class ClusterEmitter : Component
     /// <summary>Smallest and largest scale of an object.</summary>
     [Authored] public Vector2 Size = Vector2.One;
 
-    /// <summary>Each object appears in a circle around the emitter. The radius of the circle is a random number from X to Y, in metres.</summary>
+    /// <summary>Each object appears inside a circle around the emitter. The radius of the circle is a random number from X to Y, in metres.</summary>
     [Authored] public Vector2 Shape;
 
     readonly List<SceneObject> _clusters = [];

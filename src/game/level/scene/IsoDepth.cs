@@ -59,7 +59,7 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
-/// <summary>Limits the object's SpriteMask to images that are about as far away as the object.</summary>
+/// <summary>Limits the object's SpriteMask to images that are about as far from the camera as the object.</summary>
 public sealed class IsoMask : Component
 {
     [Authored] int front, back;

@@ -55,7 +55,6 @@ public struct TRS(Transform? tfm)
 
     public readonly Transform? FindChild(string name) => tfm!.FindRecursive(name);
 
-    /// <summary>Returns the child with this name. If there is none, returns the transform itself.</summary>
     public readonly Transform GetChild(string name) => tfm!.FindRecursive(name) ?? tfm!;
 
     public readonly Vector3 GetChildPos(string name) => GetChild(name).Position;

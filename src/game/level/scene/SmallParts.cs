@@ -25,7 +25,6 @@ namespace Korvel
         float _prevClipDistance;
         bool _wasApplied;
 
-        /// <summary>The main camera's virtual cameras, including inactive ones.</summary>
         static List<VirtualCamera> Views => Camera.Main.OrNull()?.Transform.Parent?.Object.GetComponentsInChildren<VirtualCamera>(inactive: true) ?? [];
 
         protected override void OnFirstRun()

@@ -65,7 +65,6 @@ public sealed class BodyState
 
     public bool HoldsWeaponLeft { get; set; }
 
-    /// <summary>Whether the unit holds a hostage in front of itself.</summary>
     public bool HoldsCaptive { get; set; }
 
     public EnumItemType Held { get; set; } = EnumItemType.NONE;

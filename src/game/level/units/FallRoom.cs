@@ -3,7 +3,6 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>How a body falls.</summary>
 /// <param name="Move">Movement that shows the fall.</param>
 /// <param name="Turn">Degrees by which the whole body turns to the right while it falls.</param>
 /// <param name="Offset">Metres by which the whole body moves while it falls, along its own axes.</param>

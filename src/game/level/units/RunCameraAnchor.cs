@@ -205,7 +205,7 @@ public sealed class RunCameraAnchor : Component
             _trail.Add(Vector3.Lerp(from, unit, at / length));
     }
 
-    /// <summary>Returns "position". If a wall would hide the unit from there, returns a point closer to the path behind the unit.</summary>
+    /// <summary>Corrects a position of the camera, so that no wall hides the unit.</summary>
     Vector3 AvoidWalls(Vector3 unit, Vector3 position, NavAgent runner)
     {
         var soon = PositionSoon(runner);

@@ -187,7 +187,7 @@ public sealed partial class UnitModelController
         Object.SetLayer(VisibleBodyLayer);
     }
 
-    /// <summary>Moves the player's body back to his position while he gets up.</summary>
+    /// <summary>While the player gets up, moves his body back to where it was before he fell.</summary>
     IEnumerator ComeBack()
     {
         const float seconds = 1.2f;

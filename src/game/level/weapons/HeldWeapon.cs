@@ -53,7 +53,7 @@ namespace Korvel.Vosk
         [Authored] public WeaponHold Offset = new();
     }
 
-    /// <summary>Position of each kind of weapon in a unit's hand. Each weapon adds its own BoneLocation.</summary>
+    /// <summary>Position and rotation of each kind of weapon in a unit's hand.</summary>
     [AuthoredRecord]
     public struct WeaponBoneOffsets
     {

@@ -293,7 +293,6 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Keeps a list of the entities that are inside the object's colliders.</summary>
     public sealed class EntitiesInTriggerAC : EntityAuthoringComponent<ecs.EntitiesInTrigger>
     {
         readonly List<Entity> _entities = [];

@@ -1,4 +1,4 @@
-// The steps that are the same for every new unit.
+// Functions that add parts to a new unit, such as its health and its script.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
