@@ -68,7 +68,7 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Returns the element that the player has to tap next to equip a better item. Null if he has none.</summary>
+    /// <summary>Returns the element that the player has to tap to equip a better item. Null if he has no better item.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();

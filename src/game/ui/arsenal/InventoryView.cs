@@ -60,7 +60,6 @@ public sealed class InventoryView : Component
 
     public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
 
-    /// <summary>Fills the list from the inventory.</summary>
     /// <param name="softUpdate">True to keep the selection.</param>
     public void RefreshInventoryItems(bool softUpdate)
     {

@@ -7,7 +7,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     const float Above = 120, Edge = 24;
 
-    /// <summary>Free space that a text needs above its center in order to rise, in canvas units.</summary>
+    /// <summary>Canvas units that must be free above a text, because the text rises.</summary>
     const float Rise = 130;
 
     UIInfoBubble? _loadedBubble;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows a model in a preview. For items, use <see cref="ItemPreviewer"/>.</summary>
+/// <summary>Shows the model of an item, given the path of the model. If you have the item itself, use <see cref="ItemPreviewer"/>.</summary>
 public abstract class BaseItemPreviewer : Component
 {
     protected SceneObject? PreviewObject { get; private set; }

@@ -17,7 +17,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <summary>Sets the function that calculates the reward from the factor under the arrow.</summary>
+    /// <param name="calculate">Returns the reward for the factor that the player hits in the mini game.</param>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;

@@ -23,7 +23,6 @@ public static class UiText
     /// <summary>Formats a share from 0 to 1 as a percentage. It is rounded down, so that 99.9% does not look complete.</summary>
     public static string Percent(float part) => $"{(int)(part * 100)}%";
 
-    /// <summary>Formats a range, or a single number if both ends are the same.</summary>
     public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
 
     /// <summary>Colors a text. "color" is a name from content/colors.txt, such as "quiet".</summary>

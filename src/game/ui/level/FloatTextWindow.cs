@@ -126,7 +126,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>Applies the style for damage numbers, critical hits or other texts. Has to be called after SetText, SetColor and SetSize.</summary>
+    /// <summary>Chooses a style that fits the text. Has to be called after SetText, SetColor and SetSize.</summary>
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');

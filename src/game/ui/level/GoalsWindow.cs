@@ -67,7 +67,7 @@ public sealed class GoalsWindow : ParameterlessWindow
         ShowStars();
     }
 
-    /// <summary>Shrinks the goal to a short line. The tasks that earn stars disappear a moment later.</summary>
+    /// <summary>Shrinks the goal of the level to a short line, and hides the list of stars that the player can earn.</summary>
     public void ShowSmall()
     {
         _smallView.Object.SetActive(true);

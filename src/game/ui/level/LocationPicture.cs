@@ -16,7 +16,7 @@ public sealed class LocationPicture : Component
         public readonly Dictionary<string, RenderTexture> Taken = [];
         public readonly HashSet<string> Begun = [];
 
-        /// <summary>The scene whose image the latest loading screen shows, or waits for.</summary>
+        /// <summary>The latest loading screen needs the image of this scene.</summary>
         public string Awaited = "";
     }
 

@@ -3,10 +3,10 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary><see cref="FindWayBesideSight"/> treats upward moves as longer by this factor, so that it prefers other directions.</summary>
+    /// <summary>The scope pushes warning signs aside by the shortest distance. Upward distances count as longer by this factor.</summary>
     const float UpwardFactor = 3;
 
-    /// <summary>Width and height of the scope in canvas units if <see cref="SetZoomSize"/> gets 1.</summary>
+    /// <summary>Width and height of the scope after SetZoomSize(1), in canvas units.</summary>
     const float ZoomSide = 300;
 
     /// <summary>Thickness of the black ring around the scope, in canvas units.</summary>

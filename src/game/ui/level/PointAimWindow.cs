@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>When the crosshair appears, it moves with the camera for this many seconds. After that, it stays on its target.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>When the crosshair appears, it moves with the camera for at least this many frames, even after <see cref="GlideSeconds"/>.</summary>
+    /// <summary>When the crosshair appears, it moves with the camera for at least this many frames.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

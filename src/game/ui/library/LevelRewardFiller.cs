@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Shows the progress toward a new item, and how much a video would add. Progress is a share from 0 to 1.</summary>
+/// <summary>Shows the progress toward a new item, and how much more progress the player gets if he watches a video.</summary>
 public sealed class LevelRewardFiller : Component
 {
     [Authored] Image _fillingImage = null!, _possibleProgressFillingImage = null!;

@@ -103,7 +103,6 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         return power < targetPower * Plenty ? "text" : "good";
     }
 
-    /// <summary>Formats a price in energy. The price is red if the player has too little energy.</summary>
     public static string EnergyText(uint cost, string color = OnAmber) =>
         UiText.Colored(EnergyHelper.GetCurrentEnergy() < cost ? "red-low" : color, cost);
 }

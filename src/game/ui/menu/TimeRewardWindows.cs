@@ -81,7 +81,6 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         }
     }
 
-    /// <summary>Gives today's reward if the player has not taken it yet.</summary>
     void TakeReward()
     {
         if (!_dailyReward.TryGetReward(out var reward))

@@ -120,7 +120,7 @@ public sealed class SpeedArrowAnimation : Component
     /// <summary>Opacity of an arrow at each position in the row, from 0 (left) to 1 (right).</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow over time. Both go from 0 to 1.</summary>
+    /// <summary>Position of an arrow in the row over time. Time and position both go from 0 to 1.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
     /// <summary>Despite its name, a speed: how many times an arrow crosses the row in a second.</summary>

@@ -82,6 +82,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Revive_Cancel");
     }
 
-    /// <summary>Whether the player is about to answer: a finger is on a button, or the game is frozen for a video.</summary>
+    /// <summary>Whether the player touches a button or watches a video. During a video, Clock.Scale is 0.</summary>
     bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

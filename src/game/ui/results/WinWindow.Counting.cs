@@ -131,7 +131,7 @@ public sealed partial class WinWindow
         OpenChest();
     });
 
-    /// <summary>Whether another window follows: the contents of a full chest, the cards after a first victory, or a new profile level.</summary>
+    /// <summary>Whether another window opens next, for example because a chest is full or the player has reached a new profile level.</summary>
     bool IsCoveredSoon()
     {
         bool isFirstVictory = !G.TaskTracker.Held.Contains(true);           // the first star is for the victory

@@ -10,7 +10,7 @@ public sealed class MapView : Component
     /// <summary>Name of the location's model in content/places, and of its light in content/daylight.txt.</summary>
     [Authored] string _model = "map";
 
-    /// <summary>Shape of the truck that drives on the map's road. Empty if there is no truck.</summary>
+    /// <summary>Name of the truck's shape in content/shapes/models.txt. Empty if the map has no truck.</summary>
     [Authored] string _truck = "";
 
     readonly List<MapLevelView> _levels = [];
