@@ -7,7 +7,8 @@ public static class Collision
 
     public static bool TestSpheres(Vector3 c1, float r1, Vector3 c2, float r2) => Vector3.DistanceSquared(c1, c2) <= (r1 + r2) * (r1 + r2);
 
-    /// <summary>Whether the spheres touch and c2 lies in the sector ahead of c1. maxAngle is the full width of the sector.</summary>
+    /// <summary>Whether the second sphere touches the first one and is in front of it.</summary>
+    /// <param name="maxAngle">Degrees that count as "in front": half of them to the left, half to the right.</param>
     public static bool TestSector(Vector3 c1, float r1, Vector3 c2, float r2, Vector3 forward, float maxAngle) =>
         TestSpheres(c1, r1, c2, r2) && Maths.Angle(forward, c2 - c1) <= maxAngle / 2;
 

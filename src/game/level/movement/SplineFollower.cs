@@ -36,7 +36,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Moves the object to a position on the path, from 0 to 1. Does not raise NodesPassed.</summary>
+    /// <summary>Moves the object to a position on the path, from 0 to 1. Does not raise the event NodesPassed.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {

@@ -109,7 +109,7 @@ sealed class BodyPoser
         _animator = animator;
         _state = state;
         animator.Body = figure;
-        animator.Triggered += React;
+        animator.Triggered += PlayMoveFor;
     }
 
     public FigureBody Figure => _figure;
@@ -276,7 +276,7 @@ sealed class BodyPoser
         _aims = canAim && holdsUp && !Holds(Arms.None);
         if (!IsDead)
             Choose(time);
-        Duck(time);
+        DuckBehindCover(time);
 
         // The weapon must not jump when the unit begins or stops aiming.
         bool points = IsAiming && !_isActing && Held != Arms.Blade;
@@ -375,8 +375,7 @@ sealed class BodyPoser
         return true;
     }
 
-    /// <summary>Makes a unit in cover duck. Behind a low cover, it ducks lower.</summary>
-    void Duck(float time)
+    void DuckBehindCover(float time)
     {
         bool isHidden = IsCrouching && IsInCover;
         bool hides = Edge != null && isHidden && !IsDead;
@@ -388,12 +387,11 @@ sealed class BodyPoser
         _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
-    /// <summary>Plays a movement when a trigger of the animator is set. Most triggers have the same name as their movement.</summary>
-    void React(int trigger)
+    void PlayMoveFor(int animatorTrigger)
     {
-        if (trigger == _attack)
+        if (animatorTrigger == _attack)
             Act(Attacks[Math.Clamp((int)_animator.GetFloat(BodyParameter.MeleeAttackType), 0, Attacks.Length - 1)]);
-        else if (trigger != _hit && trigger != _die && BodyMove.Find(trigger) is { } move)
+        else if (animatorTrigger != _hit && animatorTrigger != _die && BodyMove.Find(animatorTrigger) is { } move)
             Act(move);
     }
 

@@ -15,8 +15,14 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>In metres: how much must be visible above the body, and the free space that the camera needs beside and behind itself.</summary>
-    const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
+    /// <summary>A part of the body counts as visible if the camera sees the point this many metres above it.</summary>
+    const float AbovePart = 0.1f;
+
+    /// <summary>Metres to the left and right of the camera that should be free of walls.</summary>
+    const float BesideCamera = 0.5f;
+
+    /// <summary>Metres behind the camera that should be free of walls.</summary>
+    const float BehindCamera = 0.3f;
 
     /// <summary>Seconds that the camera takes to reach its position.</summary>
     const float Approach = 0.7f;
@@ -30,8 +36,11 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Smallest distance from the camera to the unit, as a fraction of the usual distance.</summary>
     const float Nearest = 0.4f;
 
-    /// <summary>How fast the camera comes closer to the unit, and how fast it moves away again. A larger number is faster.</summary>
-    const float Closing = 5, Returning = 2.5f;
+    /// <summary>How fast the camera comes closer to the unit to avoid a wall. A larger number is faster.</summary>
+    const float ClosingSpeed = 5;
+
+    /// <summary>How fast the camera moves away from the unit again. A larger number is faster.</summary>
+    const float ReturningSpeed = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
 
@@ -67,7 +76,7 @@ public sealed class LoseCameraAnchor : Component
         var camera = Vector3.Lerp(_start, PositionAt(body, _current), Ease.InOutSine.At(_approached));
         var chest = body.Bones[(int)Bone.Chest].Position;
         float free = _approached < 1 ? FreePart(chest, camera) : 1;
-        _distance = Maths.MoveToward(_distance, free, (free < _distance ? Closing : Returning) * Clock.DeltaTime);
+        _distance = Maths.MoveToward(_distance, free, (free < _distance ? ClosingSpeed : ReturningSpeed) * Clock.DeltaTime);
         Transform.Position = Vector3.Lerp(chest, camera, _distance);
     }
 
@@ -86,7 +95,8 @@ public sealed class LoseCameraAnchor : Component
     static float FreePart(Vector3 chest, Vector3 camera)
     {
         float length = Vector3.Distance(chest, camera);
-        return Physics.Raycast(chest, camera - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
+        bool isWallThere = Physics.Raycast(chest, camera - chest, out var wall, length + BehindCamera, Walls);
+        return isWallThere ? Math.Clamp((wall.Distance - BehindCamera) / length, Nearest, 1) : 1;
     }
 
     /// <summary>Chooses the direction that shows most of the body.</summary>
@@ -116,7 +126,7 @@ public sealed class LoseCameraAnchor : Component
     {
         var camera = PositionAt(body, direction);
         var chest = body.Bones[(int)Bone.Chest].Position;
-        var aside = Vector3.Cross(camera - chest, Vector3.UnitY).Normalized() * Beside;
+        var aside = Vector3.Cross(camera - chest, Vector3.UnitY).Normalized() * BesideCamera;
         int hidden = Parts.Count(part => IsHidden(body.Bones[(int)part].Position, camera));
         if (IsHidden(chest, camera + aside))
             hidden++;
@@ -127,8 +137,8 @@ public sealed class LoseCameraAnchor : Component
 
     static bool IsHidden(Vector3 part, Vector3 camera)
     {
-        part.Y += Above;
+        part.Y += AbovePart;
         // The camera may be inside a wall. A ray from there would not hit the wall, so the ray starts at the body.
-        return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + Behind, Walls);
+        return Physics.Raycast(part, camera - part, out _, Vector3.Distance(part, camera) + BehindCamera, Walls);
     }
 }

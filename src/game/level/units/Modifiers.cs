@@ -161,6 +161,6 @@ namespace ecs
         }
     }
 
-    /// <summary>Does nothing. A modifier lasts until Modifiers.Remove ends it.</summary>
+    /// <summary>Empty, because no modifier ends by itself. If one ever does, this system has to remove it.</summary>
     public sealed class ModifiersSystem : EntitySystem;
 }
