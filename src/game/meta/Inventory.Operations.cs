@@ -253,7 +253,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>Sells the weakest item of a full inventory, or adds a slot. Returns false if there is still no room.</summary>
+    /// <summary>Sells the weakest item or, if none may be sold, adds a slot. Returns false if neither is possible.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

@@ -50,7 +50,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up the equipment's affixes that have this modifier. Counts only affixes from the design data, not <see cref="Item.Affixes"/>.</summary>
+    /// <summary>Adds up a modifier from the affixes that every copy of an item has. An item's own <see cref="Item.Affixes"/> do not count.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

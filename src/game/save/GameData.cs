@@ -167,9 +167,9 @@ public sealed class GameData
             return;
         try
         {
-            // Does not open DataFile if it is a broken link and SecondFile exists, because the game then loads SecondFile.
-            if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
-                File.OpenRead(DataFile).Dispose();
+            if (File.Exists(SecondFile) && Files.LeadsNowhere(DataFile))
+                return;                             // the game loads SecondFile instead
+            File.OpenRead(DataFile).Dispose();
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {

@@ -52,7 +52,7 @@ public sealed class EcsWorldWithSystems
 
     public void LateUpdate() => Run(_lateUpdate);
 
-    /// <summary>Destroys the world. If its systems are running, it is destroyed after the last of them.</summary>
+    /// <summary>Destroys the world now, or as soon as its running systems have finished.</summary>
     public void Destroy()
     {
         InDestroying = true;
@@ -123,7 +123,7 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
-    /// <summary>Destroys a world. If its systems are running, it is destroyed after the last of them.</summary>
+    /// <summary>Destroys a world now, or as soon as its running systems have finished.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);

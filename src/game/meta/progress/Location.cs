@@ -16,9 +16,9 @@ public sealed class Location
     public void Load(DataLocation data)
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
-        int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        bool hasBoss = data.boss_index != 0 || index <= 0;              // in all locations but the first, 0 means that no boss was saved
-        BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
+        int index = Math.Max(0, WorldNavigator.GetLocationSequenceNumber(data.id) - 1);
+        bool hasSavedBoss = data.boss_index != 0;
+        BossConf = BossHelper.GetBossConf(hasSavedBoss ? data.boss_index : index);          // without a saved boss, the third location gets the third boss
         _levels.Clear();
         foreach (var saved in data.levels)
         {

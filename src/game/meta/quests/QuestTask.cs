@@ -81,7 +81,6 @@ public sealed class QuestTask : IProgressionItem
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>Adds 1 to the task's progress if the given number reaches the target.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

@@ -93,7 +93,8 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Returns the values in GameEventData. If <paramref name="v"/> is not null, first replaces them with <paramref name="v"/>.</summary>
+    /// <summary>Returns the values that a script has stored on an entity for other scripts.</summary>
+    /// <param name="v">New values to store first, or null.</param>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
