@@ -3,17 +3,18 @@ namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer
 {
-    /// <summary>Number of videos in a row, and seconds until one more is available.</summary>
-    const int MostInARow = 3, SecondsForOne = 60;
+    /// <summary>Number of videos that the player can watch one after another without waiting.</summary>
+    const int MostInARow = 3;
+
+    /// <summary>Seconds that the player has to wait for one more video.</summary>
+    const int SecondsForOne = 60;
 
     readonly Queue<Clip> _ready = new();
     int _chosen;
-
-    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
-    double _restedAt;
+    double _allAvailableAt;
 
     /// <summary>Whether the player may watch another video. During a fight, there is no limit.</summary>
-    bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
+    bool IsAvailable => IsInLevel || _allAvailableAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
 
     static bool IsInLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
 
@@ -43,7 +44,7 @@ public sealed class ClipPlayer : IClipPlayer
             throw new InvalidOperationException("No video is ready");
         bool isWatched = await clip.Play(isForReward);
         if (isWatched)
-            _restedAt = Math.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
+            _allAvailableAt = Math.Max(_allAvailableAt, Clock.UnscaledTime) + SecondsForOne;
         return isWatched;
     }
 

@@ -82,7 +82,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider has to subscribe first, because it updates the values.
+        // The constructor adds a handler to OnFetchComplete that updates the values. It has to run before the handler below.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {

@@ -6,9 +6,7 @@ public sealed class RewardMiniGameButton : RewardButton
     [Authored] HitGame _miniGame = null!;
 
     int _shownPower = 1;
-
-    /// <summary>True if the arrow has to move again, because the player lifted his finger outside the button.</summary>
-    bool _isReleased;
+    bool _hasToContinue;
 
     public HitGame MiniGame => _miniGame;
 
@@ -36,10 +34,10 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ => _isReleased = wasPlaying;
+        finger.Released += _ => _hasToContinue = wasPlaying;         // if the finger is still on the button, Clicked comes next and resets this
         _button.Clicked.Add(() =>
         {
-            _isReleased = false;
+            _hasToContinue = false;
             Stop();                         // the mini game is still running if a script, not a finger, has tapped the button
         });
         _miniGame.Hide();
@@ -56,9 +54,9 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void OnLateUpdate()
     {
-        if (_isReleased)
+        if (_hasToContinue)
             _miniGame.Continue();
-        _isReleased = false;
+        _hasToContinue = false;
         if (!_miniGame.IsPlaying || Power == _shownPower)
             return;
         _shownPower = Power;

@@ -13,7 +13,7 @@ public sealed class SwipeDetector : Component, IPointerTarget
 
     const float SWIPE_THRESHOLD = 50;           // pixels on the screen
 
-    Vector2 _fingerDown, _fingerUp, _wayBefore;
+    Vector2 _fingerDown, _fingerUp, _movedBeforePress;
 
     public event Action<SwipeDirection> OnSwipe = static _ => { };
 
@@ -29,17 +29,17 @@ public sealed class SwipeDetector : Component, IPointerTarget
     public bool TakesDrag(Vector2 way)
     {
         bool takes = Wants(DirectionOf(way));
-        _wayBefore = takes ? way : Vector2.Zero;
+        _movedBeforePress = takes ? way : Vector2.Zero;
         return takes;
     }
 
-    /// <summary>Saves where the swipe began. If it began on a button, the finger has already moved by <see cref="_wayBefore"/> before this call.</summary>
-    public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
+    /// <summary>If the swipe begins on a button, this is called only when the finger has already moved.</summary>
+    public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _movedBeforePress;
 
     public void OnRelease(Vector2 pixel)
     {
         _fingerDown = pixel;
-        _wayBefore = Vector2.Zero;
+        _movedBeforePress = Vector2.Zero;
         if (MathF.Max(VerticalMove, HorizontalValMove) <= SWIPE_THRESHOLD || VerticalMove == HorizontalValMove)
             return;
         var direction = DirectionOf(_fingerDown - _fingerUp);

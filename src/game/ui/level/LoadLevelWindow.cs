@@ -20,8 +20,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
-    /// <summary>The location of the last level that was started. If there is none, the player's current location.</summary>
-    static ConfLocation PlaceOfLevel
+    static ConfLocation LocationToShow
     {
         get
         {
@@ -49,7 +48,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        var (name, scene) = _operation != null ? (_operation.name, _operation.scene) : (PlaceOfLevel.name, LocationPicture.SceneOf(PlaceOfLevel));
+        var (name, scene) = _operation != null ? (_operation.name, _operation.scene) : (LocationToShow.name, LocationPicture.SceneOf(LocationToShow));
         ShowPicture(scene);
         _title.Text = Localization.Translate(name).InCapitals();
         _sun.SetActive(_operation == null);

@@ -9,11 +9,11 @@ public sealed partial class PointAimWindow
     /// <summary>Width and height of the scope after SetZoomSize(1), in canvas units.</summary>
     const float ZoomSide = 300;
 
-    /// <summary>Thickness of the black ring around the scope, in canvas units.</summary>
-    const float TubeWall = 110;
+    /// <summary>Thickness of the black ring around a small scope, in canvas units.</summary>
+    const float RingThickness = 110;
 
-    /// <summary>Smallest outer radius of the black ring, as a share of the scope's width. The ring has to cover the corners of the image.</summary>
-    const float TubePart = 0.7115f;
+    /// <summary>Outer radius of the black ring around a large scope, divided by the width of the scope.</summary>
+    const float LargeRingRadius = 0.7115f;
 
     /// <summary>The image in the scope. All fights share it, because the memory of such an image is never released.</summary>
     static readonly RenderTexture ZoomPicture = new(512, 512);
@@ -52,13 +52,13 @@ public sealed partial class PointAimWindow
     {
         if (!_zoomBack.ActiveInScene)
             return default;
-        float tube = MathF.Max(_zoomBlock.Size.X / 2 + TubeWall, _zoomBlock.Size.X * TubePart);
+        float ring = MathF.Max(_zoomBlock.Size.X / 2 + RingThickness, _zoomBlock.Size.X * LargeRingRadius);
         var middle = _target.AnchoredPosition;
         float aside = MathF.Max(0, MathF.Max(area.X - middle.X, middle.X - area.Right));
         float up = MathF.Max(0, MathF.Max(area.Y - middle.Y, middle.Y - area.Top));
-        if (aside * aside + up * up >= tube * tube)
+        if (aside * aside + up * up >= ring * ring)
             return default;
-        float wide = MathF.Sqrt(tube * tube - up * up), high = MathF.Sqrt(tube * tube - aside * aside);
+        float wide = MathF.Sqrt(ring * ring - up * up), high = MathF.Sqrt(ring * ring - aside * aside);
         var toBottom = new Vector2(0, middle.Y - high - area.Top);
         var toRight = new Vector2(middle.X + wide - area.X, 0);
         var toLeft = new Vector2(middle.X - wide - area.Right, 0);

@@ -55,8 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    /// <summary>Makes icons of a currency fly to a counter. Then updates all counters without an animation.</summary>
-    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
+    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(skip_animation: true));
 
     protected override void OnInit()
     {

@@ -82,8 +82,9 @@ public sealed class MapModel : Component
     /// <summary>Whether the map can change to this location's model now. If not, starts to load the model.</summary>
     public bool CanChange(string place)
     {
-        if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
-            return true;                            // the player cannot see the map now, so it can change before the new model is loaded
+        bool isMapHidden = !_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>();
+        if (isMapHidden)
+            return true;                            // the player does not see that the new model is still loading
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
