@@ -6,7 +6,7 @@ namespace Korvel.Content;
 /// <param name="Kind">"script", "term" (a text), "sprite" (an icon), or another kind from ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
-    /// <summary>The types that the named script function may have, such as "func(Entity)". Empty if all types are allowed.</summary>
+    /// <summary>If this is the name of a script function, the types that the function may have, such as "func(Entity)". Empty if all are allowed.</summary>
     public string[] FunctionTypes { get; init; } = [];
 }
 

@@ -18,10 +18,10 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
-    /// <summary>A group of sprites in an effect may have at most this many.</summary>
+    /// <summary>Largest number of sprites that one group in an effect may have.</summary>
     const int MostSprites = 2000;
 
-    /// <summary>An effect or a movement may last at most this many seconds.</summary>
+    /// <summary>Largest number of seconds that an effect or a movement may last.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
     /// <summary>Options whose value has to be "yes" or "no".</summary>
@@ -174,7 +174,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // not reported again, because the pose was reported
+            _broken.Add(move.Word);         // a movement with a broken pose is broken, too
         else
             BodyMove.Read(move.Word);
     }

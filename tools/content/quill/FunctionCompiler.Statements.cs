@@ -557,8 +557,7 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A branch ends the whole group if it jumps behind the end of the group. If it jumps exactly to the end, only this branch ends.
-            // One more instruction makes sure that "continue" jumps far enough.
+            // Adds an instruction, because "continue" has to jump farther than to the end of the group. Otherwise it would end only one branch.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

@@ -27,7 +27,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Writes code that reads a field without copying it, so that "sighted.point.x = 1" changes "point". Null if this is not a field.</summary>
+    /// <summary>Replaces Write in an assignment to a part of this field, such as "sighted.point.x = 1". Null if this is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 

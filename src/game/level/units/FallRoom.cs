@@ -58,7 +58,7 @@ static class FallRoom
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // 0.5, because a body that lies on the cover overlaps it a little
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // half the size, because a body that lies on the cover overlaps it a little
 
         float? HeightAt(float behindEdge)
         {

@@ -180,7 +180,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
-            StopAiming();                           // the finger went down on another element, so its release is not reported here
+            StopAiming();                           // the finger was down before the window appeared, so its release is not reported here
         if (_inAiming)
             Aim();
         if (_isAutoAim)
