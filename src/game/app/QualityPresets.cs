@@ -7,7 +7,7 @@ public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>Index in Quality.Levels (WorldPainter.cs). 0 is the best quality.</summary>
+    /// <summary>The higher this number, the faster and less detailed the drawing. It is an index in Quality.Levels.</summary>
     [Authored] public int Saving;
 }
 

@@ -148,7 +148,7 @@ public sealed class EcsUniverse
             }
             finally
             {
-                Forget(world);        // if this removes the world, the loop skips the next one
+                Forget(world);        // if this removes the world, the world after it does not run in this frame; that is intended
             }
         }
     }

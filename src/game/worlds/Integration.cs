@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>The tag is removed at the end of each frame. NeedDestroySystem destroys only entities that were tagged earlier in the frame.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. Has no effect if the system has already run in this frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

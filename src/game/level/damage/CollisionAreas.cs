@@ -23,7 +23,7 @@ public struct CollisionFilter
 {
     List<Entity>? _forgotten, _contacts;
 
-    /// <summary>The area ignores units that fight against this party.</summary>
+    /// <summary>The area finds all units except enemies of this party.</summary>
     public EnumParty party;
 
     /// <summary>The units that are in the collision area now.</summary>

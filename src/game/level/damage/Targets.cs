@@ -26,7 +26,7 @@ public static class CombatUtils
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
 }
 
-/// <summary>Asks for the enemy that is nearest to the inflictor, the unit that wants to attack.</summary>
+/// <summary>Asks which enemy is nearest to the inflictor. The inflictor is the unit that wants to attack.</summary>
 public struct FindTargetRequest
 {
     public Entity inflictor, found_target;

@@ -35,7 +35,7 @@ public struct DTPathFollower
         set => Follower!.Turn = value;
     }
 
-    /// <summary>Returns the horizontal direction of the path, as a rotation.</summary>
+    /// <summary>Returns the horizontal direction in which the object moves along its path, as a rotation.</summary>
     public readonly Quaternion GetPathRotation() =>
         Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
 

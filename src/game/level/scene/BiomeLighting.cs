@@ -10,7 +10,7 @@ public sealed class BiomeLightingSettings : DataAsset
     /// <summary>Metres from the camera at which fog begins, and at which fog hides everything.</summary>
     [Authored] public float FogStart = 50, FogEnd = 300;
 
-    /// <summary>Name of the light in content/daylight.txt whose sky is shown. If empty, the sky stays the same.</summary>
+    /// <summary>Name of the entry in content/daylight.txt that describes the sky. If empty, the sky stays the same.</summary>
     [Authored] public string SkyBoxMaterial = "";
 }
 

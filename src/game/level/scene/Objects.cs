@@ -128,7 +128,7 @@ public struct Animated
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 
-    /// <summary>Stops the animation. Returns false while the animator changes to another animation.</summary>
+    /// <summary>Sets the animator's trigger "Cancel". During a change to another animation, does nothing and returns false.</summary>
     public readonly bool TryCancel() => animator!.TryCancel();
 
     public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
@@ -159,7 +159,6 @@ public struct ObjectMaterials
             Renderers.Add(renderer);
     }
 
-    /// <summary>Gives all renderers the same new material.</summary>
     public readonly void ChangeMaterial(string texturePath = "")
     {
         if (texturePath.Length == 0 || Renderers is not { Count: > 0 })

@@ -211,7 +211,6 @@ public sealed class CircleCollider2D : Component
 
 public static class ColliderExtensions
 {
-    /// <summary>Returns a random point in the rectangle, in world coordinates.</summary>
     public static Vector2 GetRandomPoint(this BoxCollider2D box) =>
         InWorld(box, box.Offset + box.Size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 

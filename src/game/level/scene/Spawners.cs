@@ -1,4 +1,4 @@
-// Where enemies come from, and how many of which kind come in each stage.
+// The places where enemies appear, and how many enemies of each kind appear.
 // Scripts use the public members by name, so do not rename them.
 namespace ecs;
 

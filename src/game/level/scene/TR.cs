@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A position, a rotation, or both. SetTo does not change the one that is missing.</summary>
+/// <summary>A position, a rotation, or both.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

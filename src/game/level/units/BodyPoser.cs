@@ -1,4 +1,4 @@
-// Chooses the pose or movement that shows what a unit is doing. Lasting poses come from the table Postures. Short actions interrupt them.
+// Chooses the pose or animation that shows what a unit is doing. Lasting poses come from the table Postures. Short actions interrupt them.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -16,13 +16,13 @@ sealed class BodyPoser
     /// <summary>Degrees by which the weapon sways to each side while the unit aims.</summary>
     const float Drift = 0.35f;
 
-    /// <summary>Seconds after which the feet touch the ground in the movement "jump-down".</summary>
+    /// <summary>Seconds after which the feet touch the ground in the animation "jump-down".</summary>
     const float Landing = 0.7f;
 
-    /// <summary>A pose or movement that the body shows while a condition is true.</summary>
-    /// <param name="Shows">Name of the pose. A name that begins with "~" is the name of a movement.</param>
-    /// <param name="Seconds">Time that the body takes to change to this pose or movement.</param>
-    /// <param name="Enter">Movement that is played before the pose, if the unit holds a weapon.</param>
+    /// <summary>A pose or animation that the body shows while a condition is true.</summary>
+    /// <param name="Shows">Name of the pose. A name that begins with "~" is the name of an animation.</param>
+    /// <param name="Seconds">Time that the body takes to change to this pose or animation.</param>
+    /// <param name="Enter">Animation that is played before the pose, if the unit holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 
     /// <summary>Everything that a body can be doing. The first entry whose condition is true is shown.</summary>
@@ -82,10 +82,10 @@ sealed class BodyPoser
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>Movements for attacks without bullets. The animator's parameter "MeleeAttackType" is an index in this list.</summary>
+    /// <summary>Animations for attacks without bullets. The animator's parameter "MeleeAttackType" is an index in this list.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Movements for deaths. The animator's parameter "Death" is an index in this list. If it is 0, DeathFrom chooses.</summary>
+    /// <summary>Animations for deaths. The animator's parameter "Death" is an index in this list. If it is 0, DeathFrom chooses.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
@@ -116,7 +116,7 @@ sealed class BodyPoser
 
     public string HidingPose { get; init; } = "hide";
 
-    /// <summary>Pose for driving or flying. A name that begins with "~" is a movement.</summary>
+    /// <summary>Pose for driving or flying. A name that begins with "~" is an animation.</summary>
     public string PilotPose { get; init; } = "~drive";
 
     /// <summary>Factor for how far a hit moves the body. 1 is normal.</summary>
@@ -183,7 +183,7 @@ sealed class BodyPoser
     /// <summary>Chooses how the unit stands when it has nothing to do: 0, 1 or 2.</summary>
     public void Idle(int kind) => _idle = kind;
 
-    /// <summary>Plays a movement once. Does nothing if the unit is dead.</summary>
+    /// <summary>Plays an animation once. Does nothing if the unit is dead.</summary>
     public void Act(string move, float seconds = 0, float blend = 0.08f)
     {
         if (IsDead)
@@ -211,7 +211,7 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
-    /// <param name="move">Movement that shows the fall. Empty if the body falls limp.</param>
+    /// <param name="move">Name of the animation that shows the fall. Empty if the body falls limp.</param>
     public void Die(string move)
     {
         if (IsDead)
@@ -222,7 +222,7 @@ sealed class BodyPoser
             _figure.Play(move, 0, 0.06f);
     }
 
-    /// <summary>Returns the name of the movement that shows the unit's death.</summary>
+    /// <summary>Returns the name of the animation that shows the unit's death.</summary>
     /// <param name="side">Where the hit came from: x is to the right of the body, y is ahead of it.</param>
     /// <param name="hasWallBehind">True if there is no room to fall backwards.</param>
     public string DeathFrom(Vector2 side, bool isThrown, bool canHang, bool hasWallBehind)

@@ -17,17 +17,17 @@ public enum MovementState
     Sprinting,
 }
 
-/// <summary>A short movement of the upper body, such as a reload.</summary>
+/// <summary>A short animation of the upper body, such as a reload.</summary>
 [AuthoredRecord]
 public sealed class BodyClip
 {
-    /// <summary>Length of the movement at normal speed.</summary>
+    /// <summary>Length of the animation at normal speed.</summary>
     [Authored] public float Seconds = 1;
 
-    /// <summary>True if the unit lowers its weapon during the movement, for example to reload.</summary>
+    /// <summary>True if the unit lowers its weapon during the animation, for example to reload.</summary>
     [Authored] public bool Lowers = true;
 
-    /// <summary>Name of the movement. For a reload, it can be empty: the kind of weapon then decides the movement.</summary>
+    /// <summary>Name of the animation. For a reload, it can be empty: the kind of weapon then decides the animation.</summary>
     [Authored] public string Move = "";
 }
 
@@ -75,7 +75,7 @@ public sealed class BodyState
     /// <summary>True to raise the weapon, false to lower it. If null, the unit raises the weapon while it aims.</summary>
     public bool? HoldsUp { get; set; }
 
-    /// <summary>Maps usual poses and movements to those that this unit shows instead.</summary>
+    /// <summary>Maps usual poses and animations to those that this unit shows instead.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
     /// <summary>Direction in which the unit aims, relative to the front of its body: degrees to the right, and degrees down.</summary>

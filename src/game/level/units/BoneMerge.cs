@@ -40,7 +40,7 @@ public static class BoneMerge
     }
 }
 
-/// <summary>Attaches clothes to the body _target before the first frame.</summary>
+/// <summary>Attaches clothes to a body before the first frame.</summary>
 public sealed class BoneMergeComponent : Component
 {
     [Authored] FigureBody? _target;

@@ -3,7 +3,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <param name="Move">Movement that shows the fall.</param>
+/// <param name="Move">Name of the animation that shows the fall.</param>
 /// <param name="Turn">Degrees by which the whole body turns to the right while it falls.</param>
 /// <param name="Offset">Metres by which the whole body moves while it falls, along its own axes.</param>
 readonly record struct Fall(string Move, float Turn = 0, Vector3 Offset = default);
@@ -18,7 +18,7 @@ static class FallRoom
     /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>
     const float Deep = 0.4f;
 
-    /// <summary>The movements "death-cover" and "death-on-cover" fit a cover of this height at this distance, in metres.</summary>
+    /// <summary>Height of the cover for which the animations "death-cover" and "death-on-cover" were made, and its distance from the unit, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
@@ -36,7 +36,7 @@ static class FallRoom
         (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
     ];
 
-    /// <summary>Returns the first of these movements for which there is room, or null.</summary>
+    /// <summary>Returns the first of these death animations for which there is room, or null.</summary>
     public static Fall? Find(Transform body, params ReadOnlySpan<string> moves)
     {
         var things = ThingsNear(body);
@@ -58,7 +58,8 @@ static class FallRoom
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
-        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;        // half the size, because a body that lies on the cover overlaps it a little
+        // A body that lies on a cover overlaps the cover a little, so the check uses half the body's size.
+        return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;
 
         float? HeightAt(float behindEdge)
         {

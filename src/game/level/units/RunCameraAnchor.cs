@@ -16,7 +16,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>If the camera has to turn by fewer degrees than this, it turns at the start of the run, not at the end.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>If the camera has to turn by more degrees than this, it begins to turn as early as possible.</summary>
+    /// <summary>If the camera has to turn by more degrees than this, it turns as soon as no wall would hide the unit.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>
@@ -77,8 +77,8 @@ public sealed class RunCameraAnchor : Component
     Quaternion _heading;                        // horizontal direction of the camera
     float _rested = Settling;                   // seconds since the end of the run
     float _joined = Joining;                    // seconds since the start of the run
-    float _arrived;                             // 0 while the camera is behind the unit, 1 when it has reached its position at the cover
-    float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path behind the unit
+    float _arrived;                             // 0 while the camera follows the unit, 1 when the camera has reached its position at the cover
+    float _detour;                              // 0 at the camera's usual position, 1 when the camera is on the path that the unit has just run
     float _detourAngle;                         // degrees by which the camera moves around the unit to avoid a wall
     float _trailLength;                         // metres from the unit back to the camera, while the camera avoids a wall
 
@@ -120,7 +120,7 @@ public sealed class RunCameraAnchor : Component
 
     protected override void OnDestroyed() => EngineObject.Destroy(_free);
 
-    /// <summary>Whether the camera waits where it is, because it was avoiding a wall when the run ended.</summary>
+    /// <summary>Whether the camera stays where it is. It does so for a moment if it was avoiding a wall when the run ended.</summary>
     bool HasToWait(Transform unit)
     {
         _rested += Clock.DeltaTime;
@@ -153,7 +153,7 @@ public sealed class RunCameraAnchor : Component
         var direction = isAhead || turnsToCover ? cover!.Forward : course;
         var wanted = direction == Vector3.Zero ? _heading : Maths.LookRotation(direction);
 
-        // The camera turns so fast that it has finished when the unit arrives.
+        // The camera should finish its turn before the unit arrives at the cover.
         float turn = Maths.Angle(_heading, wanted);
         float speed = turnsToCover ? Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, FastestTurning) : Turning;
         var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);

@@ -68,7 +68,7 @@ public struct SpawnedState
     public string? Name;
 }
 
-/// <summary>Moves the player's aim point when the camera changes between first and third person.</summary>
+/// <summary>Positions of the camera while the player aims, in first person and in third person.</summary>
 [AuthoredRecord]
 public struct PersonViewPoints
 {

@@ -40,7 +40,7 @@ public sealed partial class UnitModelController
         [Authored] public string bone = "";
     }
 
-    /// <summary>Whether the body falls or lies limp, without an animation.</summary>
+    /// <summary>Whether the body is limp. Physics then moves it instead of animations.</summary>
     [NotForScripts]
     public bool IsRagdoll { get; private set; }
 
@@ -134,12 +134,12 @@ public sealed partial class UnitModelController
         fall ??= FallRoom.Find(Transform, wanted, "death-side", "death-back", "death-face");
         _poser.Die(fall?.Move ?? wanted);
         if (fall == null)
-            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // no movement has enough room, but a limp body fits anywhere
+            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // no animation has enough room, but a limp body fits anywhere
         else if (fall.Value.Turn != 0 || fall.Value.Offset != default)
             _falls.Add(StartRoutine(TurnInFall(fall.Value)));
     }
 
-    /// <summary>Returns the name of the death movement that fits the direction and force of the hit.</summary>
+    /// <summary>Returns the name of the death animation that fits the direction and force of the hit.</summary>
     string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
@@ -228,7 +228,7 @@ public sealed partial class UnitModelController
         _limp?.Rest();
     }
 
-    /// <summary>Lets animations move the body again. An enemy gets up where its body lies.</summary>
+    /// <summary>Lets animations move a limp body again.</summary>
     void EndFall()
     {
         if (_limp == null)

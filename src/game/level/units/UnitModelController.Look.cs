@@ -14,7 +14,7 @@ public sealed partial class UnitModelController
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
-    /// <summary>Unchanged copies of the template's materials, for the original colors.</summary>
+    /// <summary>Copies of the body's materials with their original colors. Revive restores the body's color from these copies.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);

@@ -177,7 +177,7 @@ public sealed partial class UnitModelController
 
     public void SetMeleeAttackType(int value) => _animator.SetFloat(BodyParameter.MeleeAttackType, value);
 
-    /// <summary>Loads animator parameters, poses and movements that replace the usual ones of this body.</summary>
+    /// <summary>Loads animator parameters, poses and animations that replace the usual ones of this body.</summary>
     public void SetAnimatorOverrideController(string path) => Override(Assets.Load<AnimatorOverride>(path));
 
     void Override(AnimatorOverride other)
@@ -215,12 +215,12 @@ public sealed partial class UnitModelController
     }
 }
 
-/// <summary>Animator parameters, poses and movements that a kind of unit has instead of the usual ones.</summary>
+/// <summary>Animator parameters, poses and animations that a kind of unit has instead of the usual ones.</summary>
 public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Maps usual poses to the poses that replace them. Names that begin with "~" are movements.</summary>
+    /// <summary>Maps usual poses to the poses that replace them. Names that begin with "~" are animations.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

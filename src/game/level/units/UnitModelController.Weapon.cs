@@ -22,7 +22,7 @@ public sealed partial class UnitModelController
     HeldWeapon? _gun;
     bool _aiming;
 
-    /// <summary>Lets the unit aim and fire with the weapon in its hands.</summary>
+    /// <summary>Lets the unit aim and fire with a weapon. The weapon's object must already be attached to the unit's hand.</summary>
     public void EquipWeapon(Transform gun_tfm, EnumItemType type)
     {
         SetHasWeapon(true);
@@ -61,7 +61,7 @@ public sealed partial class UnitModelController
     /// <param name="time">Speed of the reload, despite the name "time". 2 is twice as fast as normal.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    /// <summary>Plays the weapon's ShotClip. If the clip names no movement, shows a recoil.</summary>
+    /// <summary>Plays the weapon's ShotClip. If the clip names no animation, shows a recoil.</summary>
     public void SetShooting()
     {
         var clip = Gun.ShotClip;
@@ -75,7 +75,7 @@ public sealed partial class UnitModelController
 
     public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);
 
-    /// <param name="time">Length in seconds. If negative, the movement keeps its own length.</param>
+    /// <param name="time">Length in seconds. If negative, the animation keeps its own length.</param>
     public void PlayChangeWeaponAnimation(float time)
     {
         if (_changeWeaponClip is { } clip)

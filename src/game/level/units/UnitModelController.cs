@@ -17,7 +17,7 @@ public sealed partial class UnitModelController : Component
 
     const float Weak = 0.35f;
 
-    /// <summary>Names of the poses for crouching in cover and for driving. A name that begins with "~" is a movement, not a pose.</summary>
+    /// <summary>Names of the poses for crouching in cover and for driving. A name that begins with "~" is an animation, not a pose.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
     /// <summary>Factor for how far a hit moves the body. Low for the player, so that his weapon stays on its target.</summary>
@@ -87,11 +87,11 @@ public sealed partial class UnitModelController : Component
 
     public void SetSpeed(float value) => _animatorSpeed = value;
 
-    /// <summary>Receives an event that a movement raises at a certain moment, such as a step.</summary>
+    /// <summary>Receives an event from an animation, such as "step" when a foot touches the ground.</summary>
     [NotForScripts]
     public void AnimationEventsListener(string name) => Events.AnimationEventListener(name);
 
-    /// <summary>Whether a movement has raised this event since the last frame.</summary>
+    /// <summary>Whether an animation has raised this event since the last frame.</summary>
     [NotForScripts]
     public bool HasAnimEvent(string name) => Events.list!.Contains(name);
 

@@ -27,7 +27,6 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public bool NeedSpawnWeapon => _needSpawnWeapon;
 
-    /// <summary>Parent of the points along which the unit walks.</summary>
     public Transform? WalkPathContainer => _pathPointsContainer;
 
     public Transform? CombatPoint => _combatPoint;

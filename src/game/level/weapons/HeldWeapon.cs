@@ -1,4 +1,4 @@
-// The weapon object in a unit's hands: where the hands hold it, and which movements the unit makes with it.
+// The weapon object in a unit's hands: where the hands hold it, and which animations the unit plays with it.
 namespace Demo.Scripts.Runtime.Base
 {
     public sealed class Weapon : Component
@@ -22,7 +22,7 @@ namespace Demo.Scripts.Runtime.Base
 
         public BodyClip? ReloadClip => _reloadClip;
 
-        /// <summary>Movement that the unit makes when it fires, chosen at random. Null if the weapon has none.</summary>
+        /// <summary>Animation that the unit plays when it fires, chosen at random. Null if the weapon has none.</summary>
         public BodyClip? ShotClip => _shotClips.Count > 0 ? _shotClips.RandomValue() : null;
 
         public BodyClip? AimingClip => _aimingClip;

@@ -72,7 +72,7 @@ public sealed class MeleeWeaponTrail : Component
         shared.Reset();
     }
 
-    /// <summary>Adds a smooth curve through all nodes to the result. "slices" is the number of points between two nodes.</summary>
+    /// <summary>Calculates a smooth curve through all nodes and adds its points to "result". "slices" is the number of points between two nodes.</summary>
     public static void ApplyCatmullRom(List<Vector3> result, Vector3[] nodes, int slices, bool loop)
     {
         if (nodes.Length < 2)

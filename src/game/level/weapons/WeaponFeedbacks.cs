@@ -162,7 +162,7 @@ public sealed class ChaingunFireFX : Component, IFireListener
     }
 }
 
-/// <summary>Turns its object to the same direction as the camera, in each frame.</summary>
+/// <summary>Makes an object look in the same direction as the camera. Despite the name LookAtCamera, the object does not look at the camera.</summary>
 public sealed class LookAtCamera : Component
 {
     protected override void OnUpdate()

@@ -2,7 +2,6 @@ namespace Korvel.Vosk;
 
 public static class TweeningExtensions
 {
-    /// <summary>Makes a text count from one whole number to another.</summary>
     public static Tween DoTMPCounter(this Label text, int startValue, int endValue, float duration, string postfix)
     {
         Write(startValue);

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and something is in its equipment slot.</summary>
+    /// <summary>The player owns the item, and its equipment slot holds this item or another one.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
