@@ -81,7 +81,6 @@ public sealed class EnergyRegeneration
         remainder = seconds % interval;
     }
 
-    /// <summary>Adds energy, but never above the limit.</summary>
     public void AddEnergy(uint amount)
     {
         uint added = Math.Min(amount, EnergyHelper.GetEnergyDeficit());

@@ -89,7 +89,7 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Returns the index of an equal item, or an invalid index.</summary>
+    /// <summary>Returns the index of an equal item. If there is none, <see cref="Index.Valid"/> is false.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount)

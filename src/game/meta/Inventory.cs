@@ -207,7 +207,7 @@ public sealed partial class Inventory
             AddItemEx(item);
     }
 
-    /// <summary>Corrects the number of placeholders, which keep slots free for worn items.</summary>
+    /// <summary>Reserves this many inventory slots, so that the player has room to take off his equipment.</summary>
     internal void SetPlaceholders(int count)
     {
         for (int i = 0; i < _slots.Count; i++)

@@ -78,7 +78,8 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))             // the season in the backup was interrupted by a wrong clock
+        // If a wrong clock started a new season too early, the previous season continues.
+        if (Saved.IsBackupRunning(now))
         {
             GiveWhatIsLeft();
             Saved.Restore();

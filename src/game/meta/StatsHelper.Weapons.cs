@@ -55,7 +55,7 @@ public static partial class StatsHelper
         if (item.Weapon == null)
             return 0;
         var figures = character != null ? GetWeaponFigures(item, character.Equipment)
-            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // simplified: a burst uses only one bullet of the magazine
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };      // a rough estimate, as if a burst took only one bullet from the magazine
         return Numbers.ToInt32(figures.Dps);
     }
 

@@ -50,7 +50,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up a modifier from the affixes that every copy of an item has. An item's own <see cref="Item.Affixes"/> do not count.</summary>
+    /// <summary>Adds up a modifier from the affixes in the equipment's design data.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

@@ -238,7 +238,7 @@ public sealed class GameData
 
     public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
 
-    /// <summary>Replaces the saved game with a new one, and stops saving the running game.</summary>
+    /// <summary>Replaces the saved game with a new one. After that, nothing is saved until the game restarts.</summary>
     public void ResetProgress(bool preserveIdentity)
     {
         var identity = GetRegistrationData(_lastSave.local);

@@ -60,7 +60,6 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>Whether the function's name is missing. Does not check the module.</summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

@@ -3,7 +3,6 @@ using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>The script types of vectors, colors and entities.</summary>
 public sealed class CommonTypes(Types types)
 {
     public readonly IType Vector2 = Find(types, "Vector2"), Vector3 = Find(types, "Vector3"), Quaternion = Find(types, "Quaternion"),
@@ -101,7 +100,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. Does not round it, even if the type is int.</summary>
+    /// <summary>Sets a number. Keeps its decimal places even if the type is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

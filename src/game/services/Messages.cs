@@ -1,4 +1,4 @@
-// Receives messages from a server, and links that open the game. The game has no service for them yet.
+// Interfaces to services that send messages or links to the game. The game uses no such service yet.
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;

@@ -31,7 +31,6 @@ public static class LevelNatives
             G.SaveGameState();
     }
 
-    /// <summary>Whether an entity world exists. A world that is being destroyed does not count.</summary>
     public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type) && !G.ECS.IsInDestroying(type);
 
     public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);

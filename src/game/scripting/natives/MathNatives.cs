@@ -50,7 +50,8 @@ public static class MathNatives
     /// <param name="value">Progress from 0 to 1.</param>
     public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
     {
-        int curve = easingFunction switch              // in scripts, no curve has the number 11
+        // Scripts use the numbers 0 to 10 and 12 to 32 for easing curves. EasingFunction.Ease has no such gap.
+        int curve = easingFunction switch
         {
             < 11 => easingFunction,
             11 => -1,

@@ -103,7 +103,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Finds a path that leads from the object's path to the target path. Returns the found path and the target path, or an empty list.</summary>
+    /// <summary>Finds out how an object can move from its path to another path. Returns the paths to follow, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;

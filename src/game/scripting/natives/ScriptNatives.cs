@@ -170,9 +170,8 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // Cleanup must not stop a script that has ended with an error, so _fiber is null while the script runs.
             var fiber = _fiber!;
-            _fiber = null;
+            _fiber = null;                      // stays null if the script throws an error
             fiber.Retain();
             try
             {

@@ -46,7 +46,6 @@ public static class UnitNatives
         EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
         Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
 
-    /// <summary>Waits until the unit's animation raises an event with this name.</summary>
     public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
     {
         var model = owner.Get<ecs.UnitView>().Model!;
@@ -83,7 +82,6 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>Creates a health bar for an entity. The bar of a cover appears inside the player's bar.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();

@@ -230,7 +230,6 @@ public static class WindowNatives
         }
     }
 
-    /// <summary>Waits until the player starts an operation.</summary>
     sealed class OperationWait : Coroutine
     {
         readonly Action<ConfSpecialOperation> _started;

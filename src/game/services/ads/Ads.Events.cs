@@ -1,11 +1,11 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Events of advertising. Some pass a string: the place in the game where the advertisement appears.</summary>
 public static partial class Ads
 {
     sealed partial class State
     {
         public Action? RewardReceived, RewardOpened, RewardHidden, RewardClick, InterstitialShow, InterstitialClosed;
+        // The string is the place in the game where the advertisement appears, such as "market".
         public Action<string>? RewardClickRequested, RewardReceivedRequested, RewardOpenedRequested, InterstitialShowRequested, BannerShowRequested;
         public AdsFailDelegate? RewardFailed, RewardDisplayFailed, InterstitialFailed, InterstitialDisplayFailed, BannerLoadFailed;
         public AdsShowDelegate? BannerLoaded;
@@ -25,7 +25,7 @@ public static partial class Ads
 
     public static event Action<string> OnRewardOpenedRequested { add => Own.RewardOpenedRequested += value; remove => Own.RewardOpenedRequested -= value; }
 
-    /// <summary>Raised when a video for a reward could not be loaded.</summary>
+    /// <summary>Raised when a rewarded video could not be loaded.</summary>
     public static event AdsFailDelegate OnRewardFailed { add => Own.RewardFailed += value; remove => Own.RewardFailed -= value; }
 
     public static event AdsFailDelegate OnRewardDisplayFailed { add => Own.RewardDisplayFailed += value; remove => Own.RewardDisplayFailed -= value; }

@@ -1,4 +1,4 @@
-// Shows advertising: videos for a reward, full-screen advertisements between levels, and banners.
+// Shows advertising: rewarded videos, full-screen advertisements between levels, and banners.
 using System.Globalization;
 using InterstitialRemotes;
 using Korvel.Settings;
@@ -13,7 +13,7 @@ public static partial class Ads
     const string TODAY_INTERS_COUNT_KEY = "TodayIntersCount", LAST_INTER_DATE_KEY = "LastIntersDate",
         INTERSTITIAL_PREFS_KEY = "INTERSTITIAL_showed_count";
 
-    /// <summary>The video that the player is watching for a reward.</summary>
+    /// <summary>The rewarded video that the player is watching.</summary>
     sealed record RewardRequest(string Placement, Action? OnReceived, AdsFailDelegate? OnFail, Action? OnHidden)
     {
         public bool IsEarned { get; set; }
@@ -66,7 +66,7 @@ public static partial class Ads
 
     public static bool CanShow() => IsInitialized;
 
-    /// <summary>Whether a video for a reward is ready. Fast enough to be called in every frame.</summary>
+    /// <summary>Whether a rewarded video is ready. Fast enough to be called in every frame.</summary>
     public static bool HasReward()
     {
         var own = Own;
@@ -80,7 +80,7 @@ public static partial class Ads
 
     public static bool HasInterstitialVideo() => Own.Sdk?.HasInterstitial() ?? false;
 
-    /// <summary>Shows a video for a reward. The reward itself has to be given in <paramref name="onReceived"/>.</summary>
+    /// <summary>Shows a rewarded video. The reward itself has to be given in <paramref name="onReceived"/>.</summary>
     /// <param name="onFail">Called if the video cannot be shown.</param>
     /// <param name="onHidden">Called when the video closes, whether the reward was earned or not.</param>
     public static void ShowReward(string placement, Action? onReceived, AdsFailDelegate? onFail = null, Action? onHidden = null)

@@ -59,6 +59,5 @@ public interface IAdsSDK
 
     void ShowInterstitial();
 
-    /// <summary>Called when the player leaves the game or returns.</summary>
     void SetApplicationPaused(bool paused);
 }

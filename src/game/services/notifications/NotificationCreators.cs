@@ -53,7 +53,6 @@ public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : 
         Save.BattlePass.StartTimestamp > DateTime.UtcNow ? Save.BattlePass.StartTimestamp : Save.BattlePass.RollTimestamp;
 }
 
-/// <summary>Creates a reminder that appears some days before the season ends.</summary>
 public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     static DateTime Tomorrow => DateTime.UtcNow.AddDays(1);

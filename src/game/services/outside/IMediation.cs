@@ -47,7 +47,7 @@ public interface IBanner
     void Hide();
 }
 
-/// <summary>A video for a reward, or a full-screen advertisement.</summary>
+/// <summary>A rewarded video or a full-screen advertisement.</summary>
 public interface IVideo
 {
     event Action? Loaded;

@@ -1,7 +1,7 @@
 // Shows videos of the game itself in place of advertising. Sends no data.
 namespace Korvel.Vosk.Outside;
 
-/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner in addition to videos for a reward.</param>
+/// <param name="isForDevelopers">True to simulate full-screen advertisements and a banner, not only rewarded videos.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);

@@ -63,7 +63,6 @@ public static class AttributionWrapper
         ConsentService.WhenGiven(() => Start(state));
     }
 
-    /// <param name="logLine">Written into the log when the event is sent.</param>
     public static void Track(string eventToken, string? logLine = null) => ConsentService.WhenGiven(() =>
     {
         OutsideServices.Current.Attribution?.Track(eventToken);

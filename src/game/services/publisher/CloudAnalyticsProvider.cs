@@ -3,7 +3,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>Checks once, when the game starts, whether the service for remote values can be reached.</summary>
+/// <summary>Checks once, when the game starts, whether the service that sends new settings can be reached.</summary>
 public sealed class CloudAnalyticsProvider : Component
 {
     sealed class Woken
@@ -14,7 +14,7 @@ public sealed class CloudAnalyticsProvider : Component
 
     public static CloudAnalyticsProvider? instance => Host.Current.Store<Woken>().First.OrNull();
 
-    /// <summary>The service for remote values, or null until it has been reached.</summary>
+    /// <summary>The service that sends new settings, or null until it has been reached.</summary>
     public static IRemoteService? app => Host.Current.Store<Woken>().App;
 
     public bool IsConnecting { get; private set; }

@@ -1,4 +1,4 @@
-// Estimated revenue of one advertisement for each country and format. Not in use yet.
+// Tables of how much one advertisement earns in each country. Not in use yet.
 using System.Globalization;
 
 namespace Orvano.Internal.Analytics;
