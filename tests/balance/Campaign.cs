@@ -63,7 +63,7 @@ static class Campaign
                 driver.Until("the level", 20, GameDriver.IsInLevel);
                 float seconds = Fight(driver, seed, static () => GameDriver.Sees("PlayerWindow"));
                 driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
-                while (GameDriver.Sees("LoseWindow"))       // a level is also lost if a hostage is killed
+                while (GameDriver.Sees("LoseWindow"))       // the player is healed during the fight, but he still loses if a hostage is killed
                 {
                     G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 5));
                     driver.Press("LoseWindow", "Restart", 20);

@@ -70,7 +70,7 @@ sealed class Evenings(int seed)
         Give(EnumStock.MONEY, coins);
     }
 
-    /// <summary>Gives the reward for an operation that the player has won before. It has to be the same as in operations.quill.</summary>
+    /// <summary>Gives the smaller reward for winning an operation again. Must match the function Pay in operations.quill.</summary>
     static void WinOperation(ConfSpecialOperation operation)
     {
         Give(EnumStock.MONEY, operation.coins / 4);

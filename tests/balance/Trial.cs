@@ -8,7 +8,7 @@ static class Trial
     public static int Run(string saves, int[] levels, int runs, string? weapon) =>
         weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
-    /// <summary>Returns a function that begins a level with one of the saved games.</summary>
+    /// <summary>Returns a function that begins a level. It takes the game's data folder, the level, and a seed that chooses the saved game.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];

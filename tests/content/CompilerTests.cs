@@ -16,7 +16,6 @@ public class CompilerTests
         return vm;
     }
 
-    /// <summary>Runs a function to its end. Returns its results and the number of ticks that it took.</summary>
     internal static (object[] Results, int Ticks) Run(VM vm, string function, params Val[] arguments)
     {
         Assert.True(vm.TryFindFuncAddr(function, out var address), $"There is no function {function}");

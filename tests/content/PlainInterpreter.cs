@@ -218,7 +218,7 @@ sealed class PlainInterpreter
         }
     }
 
-    /// <summary>Whether break or return ends the loop. Resets Exit after break and continue.</summary>
+    /// <summary>Whether "break" or "return" has ended the loop. Resets Exit after "break" and "continue", because they do not affect outer loops.</summary>
     static bool IsLeft(Strand strand)
     {
         if (strand.Exit == Exit.Return)

@@ -33,7 +33,7 @@ sealed class RandomPrograms(int seed)
         var global = new Scope(0, false, true, false, true) { Numbers = ["shared"] };
         for (int i = 0; i < 4; i++)
         {
-            // The last function can always wait, because the tests stop it during a wait.
+            // Always allows "yield" in the last function, because the tests stop this function while it waits.
             bool waits = i == 3 || Chance(2);
             var scope = (global with { Waits = waits }).Inside();
             scope.Numbers.AddRange(["a", "b"]);

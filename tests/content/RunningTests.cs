@@ -126,7 +126,7 @@ public class RunningTests
         Assert.Equal("out second first second first ", Log());
     }
 
-    /// <summary>Also runs each program a second time, to find objects that are never released.</summary>
+    /// <summary>Runs each compiled program twice, to find objects that are never released.</summary>
     [Fact]
     public void Random_programs_do_the_same_compiled_and_interpreted()
     {
@@ -148,7 +148,7 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"Only {waited} of the programs wait");
     }
 
-    /// <summary>Makes the random programs fail when they log certain numbers, such as 3, 8 or 13.</summary>
+    /// <summary>The random programs throw an error when they log a number that ends in 3 or 8.</summary>
     [Fact]
     public void Random_programs_that_fail_report_the_line_and_leave_no_running_script()
     {

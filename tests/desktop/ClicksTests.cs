@@ -17,7 +17,7 @@ public class ClicksTests
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
     [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click a frame after the operating system
     [InlineData("down | | | up | | |", " | | | | | ")]                           // a click on the window's title bar, which raylib does not report
-    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // only raylib reports the clicks
+    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // the operating system does not report these two clicks
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {
         var heard = new ConcurrentQueue<ButtonEvent>();

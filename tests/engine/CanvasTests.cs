@@ -37,7 +37,7 @@ public class CanvasTests
         }
 
         Click(at);
-        Click(at + new Vector2(0, 300));            // the finger is released elsewhere
+        Click(at + new Vector2(0, 300));            // touches the button, but lifts the finger outside it
         Assert.Equal(1, clicks);
         window.GetComponent<CanvasGroup>()!.Interactable = false;
         Click(at);

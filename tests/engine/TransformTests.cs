@@ -21,7 +21,7 @@ public class TransformTests
         child.LocalPosition = new(0, 0, 1);
         Near(new(0, 0, 1), child.Position);
         parent.Position = new(10, 0, 0);
-        parent.LocalEuler = new(0, 90, 0);                  // the child was in front of its parent, and is now on the right
+        parent.LocalEuler = new(0, 90, 0);                  // the parent now faces along the x axis
         parent.LocalScale = new(2);
         Near(new(12, 0, 0), child.Position);
         Near(Vector3.UnitX, child.Forward);

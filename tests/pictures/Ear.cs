@@ -79,7 +79,7 @@ sealed class Ear
         return Decibels(parts.Where(part => Decibels(part) > usual - 10).Average());
     }
 
-    /// <summary>Returns the difference between loud and quiet parts (LU).</summary>
+    /// <summary>Returns the difference between loud and quiet parts, in loudness units (LU).</summary>
     public float Range(int blocksASecond)
     {
         var parts = Parts(blocksASecond * 3, blocksASecond, -70);

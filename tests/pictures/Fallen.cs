@@ -34,7 +34,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";           // the player's cover and state before his fall, such as "PlayerCover0, fire"; empty while he stands
+    string _now = "";           // the fall that is being tested, such as "PlayerCover0, fire"; empty between two falls
     float _time;                // seconds since the player reached his cover, got up or fell
     int _all;
 

@@ -10,9 +10,10 @@
 //   seconds=180    stops longer fights after this time
 //   weapon=sniper_rifle     the player's only weapon
 //   parts=yes      also measures each part of a frame, which is slower
-//   alone=yes      also counts the time for which the main thread waits, and lowers the resolution if drawing is slow
+//   alone=yes      also counts the time for which the main thread waits. No other program may run on the same processors
 //
-// Other programs disturb a measurement with alone=yes. So choose processors that nothing else uses: taskset -c 6,7 tests/reel firsts alone=yes
+// To choose the processors for alone=yes: taskset -c 6,7 tests/reel firsts alone=yes
+// If drawing is slow, alone=yes also lowers the resolution, as the real game does.
 //
 // .NET compiles a method when it is first called, which makes some frames slow. To measure without this delay, as in the published game:
 //

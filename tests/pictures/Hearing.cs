@@ -12,7 +12,7 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>Durations in frames. A sound counts as heard if it is audible for long enough soon after its start.</summary>
+    /// <summary>A sound counts as heard if it is audible in LongEnough of its first Soon frames. For looping sounds, SoonOfLoops replaces Soon.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
 
     /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>

@@ -75,7 +75,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Can do something before and after each frame. Gets the function that runs the frame, and must call it.</summary>
+    /// <summary>Called for each frame. Must run the frame by calling its argument, and can measure how long that takes.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)

@@ -31,7 +31,7 @@ sealed unsafe class Sight : IDisposable
         _target = new(new(Width, Height), 0);
     }
 
-    /// <summary>Draws the current frame, so that methods such as <see cref="Sees"/> can examine it. Must be called while the game draws.</summary>
+    /// <summary>Measures how far everything in the current frame is from the camera. Methods such as <see cref="Sees"/> use these distances.</summary>
     /// <param name="unit">The player's unit.</param>
     public void Look(Transform unit, Transform? weapon)
     {

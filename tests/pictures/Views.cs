@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>For each enemy, cover and reason: in how many frames the enemy was not visible, and the second in which this first happened.</summary>
+    /// <summary>Key: an enemy, its cover, and why the enemy was not visible. Value: the number of such frames, and the second of the first one.</summary>
     readonly Dictionary<string, (int Count, float Second)> _places = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

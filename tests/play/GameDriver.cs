@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Can do something before and after each frame. Gets the function that runs the frame, and must call it.</summary>
+    /// <summary>Called for each frame. Must run the frame by calling its argument, and can measure how long that takes.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;

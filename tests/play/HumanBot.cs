@@ -39,7 +39,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _rest;          // seconds until the bot may come out of cover again
 
     float _blind,       // seconds without a visible target
-        _unseen;        // seconds without a visible target since the bot last ran or reloaded
+        _unseen;        // like _blind, but also set to 0 when the bot runs or reloads
 
     float _yellow,      // seconds for which a yellow warning sign has been visible
         _red,           // seconds for which the red line of a laser has been visible
@@ -127,12 +127,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (IsCalledOut && !AimsAtObject)
         {
-            // A yellow sign often means that an enemy is close, so the bot aims at the nearest enemy.
+            // The bot chooses the nearest enemy when it notices a yellow sign, and again when another enemy comes nearer.
             bool isOtherNearer = _target.IsAlive && GameDriver.Enemies.Exists(IsNearer);
             if (!wasCalledOut || isOtherNearer)
                 Choose();
         }
-        // A rocket causes two red signs: one before it is fired, and one while it flies. The bot stays in cover between them.
+        // A rocket causes two rings (red warning signs), one after the other. The bot also stays in cover in the short time between them.
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
@@ -198,7 +198,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Returns the hostage behind which an enemy hides, or default if there is none.</summary>
     static Entity HeldBy(Entity enemy) => enemy.TryGet(out ecs.Kidnapper kidnapper) ? kidnapper.Hostage : default;
 
-    /// <summary>Returns the side of the enemy's head that is away from the hostage.</summary>
+    /// <summary>Returns (1, 0) if the enemy's head is to the right of the hostage's head on the screen, or (-1, 0) if it is to the left.</summary>
     static Vector2 FreeSide(Entity enemy, Entity held)
     {
         var camera = CameraManager.Main;

@@ -10,7 +10,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Texts with a lower opacity are ignored.</summary>
     const float Readable = 0.4f;
 
-    /// <summary>Two texts cover each other if they overlap in more than this share of the smaller one's area.</summary>
+    /// <summary>The largest overlap of two texts that is ignored, as a fraction of the smaller text's area.</summary>
     const float Covered = 0.15f;
 
     /// <summary>The height of capital letters, relative to the text size.</summary>
@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which a floating text was on the screen, or any two texts covered each other.</summary>
+    /// <summary>Seconds with a floating text, such as the damage of a hit. Includes all seconds of <see cref="Unreadable"/>.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which texts covered each other.</summary>

@@ -123,7 +123,7 @@ public class ModuleTests
     [Fact]
     public void Imported_modules_run_first_and_a_failed_load_leaves_no_module_behind()
     {
-        // Each module begins with a different invalid instruction, so the error message shows which of them ran first.
+        // Each module begins with a different instruction. None of them is allowed during loading, so the error message shows which module ran first.
         var faults = new Dictionary<string, Opcodes> { ["a"] = Opcodes.GetVar, ["b"] = Opcodes.Call, ["c"] = Opcodes.Jump, ["d"] = Opcodes.Pop };
         var imports = new Dictionary<string, string[]> { ["a"] = ["b", "c"], ["b"] = ["d"], ["c"] = [], ["d"] = [] };
         var types = new Types();

@@ -8,7 +8,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The systems of a level, in a world that contains only what a test creates.</summary>
+/// <summary>Tests damage, status effects and other rules of a fight, without loading a level.</summary>
 public sealed class RulesTests : IDisposable
 {
     const string Scripts = """

@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Units with the game's own records and scripts, but without the scene of a level.</summary>
+/// <summary>Tests how units are created, with the game's real content but without the scene of a level.</summary>
 public sealed class UnitCreationTests : IDisposable
 {
     sealed class Worker : Component
@@ -140,7 +140,6 @@ public sealed class UnitCreationTests : IDisposable
         Assert.False(theirs.Has<ecs.OverridenDamage>() || theirs.Has<ecs.WeaponUIIndicators>());
     }
 
-    /// <summary>A booster for the player's own weapon can end while he uses a weapon that he got from the level.</summary>
     [Fact]
     public void A_weapon_that_is_not_in_use_does_not_change_the_bullets_shown_for_a_borrowed_one()
     {

@@ -113,7 +113,7 @@ sealed class ModelHost : IDisposable
         G.Character.Load(data);
     }
 
-    /// <summary>Saves the sections that Load reads. The returned copy does not change with the running game.</summary>
+    /// <summary>Returns a copy of the game's current state. Writes nothing to the disk.</summary>
     public static DataGame Saved()
     {
         var data = new DataGame();
@@ -131,7 +131,7 @@ sealed class ModelHost : IDisposable
     {
         data.energy = default;
         data.items.RemoveAll(item => item.amount == 0);     // the game saves items that are used up, but does not load them
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // the ids of currencies may change, so they are not compared
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // loading can change the ids of currencies (21 and above), so all of them get the id 21
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

@@ -138,7 +138,7 @@ public class MenuTests
     /// <summary>Closes the chest that opens after every second victory.</summary>
     static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
 
-    /// <summary>If the level began at once, the chest would cover the fight.</summary>
+    /// <summary>The level must not begin before the chest's window is closed, because the window would cover the fight.</summary>
     [Fact]
     public void A_chest_that_opens_as_the_player_taps_PLAY_delays_the_level()
     {

@@ -332,7 +332,7 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
 
-    /// <summary>The taps may sell or upgrade items. The player must get the price of each sold item, and pay for each upgrade.</summary>
+    /// <summary>When a random tap sells or upgrades an item, the player must get or pay exactly the right price.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]

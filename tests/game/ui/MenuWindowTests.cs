@@ -298,7 +298,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
     }
 
-    /// <summary>Each color has one icon. A level without colors shows the icon "None".</summary>
+    /// <summary>The colors of a level are those that its enemies can have. If there are none, the icon "None" is shown.</summary>
     [Fact]
     public void A_level_shows_its_colors_on_its_card_and_in_its_description()
     {
