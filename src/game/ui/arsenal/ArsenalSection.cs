@@ -231,7 +231,7 @@ public sealed class ArsenalSection : Component
         return true;
     }
 
-    /// <summary>Returns the item's index in the list, or -1. An upgrade can move the item to another cell.</summary>
+    /// <summary>Returns the index of the item's cell, or -1. Checks <paramref name="cell"/> first, because other cells can show equal items.</summary>
     static int IndexOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
         cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 

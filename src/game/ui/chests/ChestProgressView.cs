@@ -22,7 +22,6 @@ public sealed class ChestProgressView : Component
 
     public bool IsFull => _filler.Normalized >= Full;
 
-    /// <summary>Shows the chest of a location.</summary>
     /// <param name="gained">Points that the chest has just received. Null to show the bar without an animation.</param>
     public void Init(uint location, uint? gained = null)
     {

@@ -34,7 +34,7 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ => _hasToContinue = wasPlaying;         // if the finger is still on the button, Clicked comes next and resets this
+        finger.Released += _ => _hasToContinue = wasPlaying;         // if this was a tap, Clicked is raised next and sets _hasToContinue to false
         _button.Clicked.Add(() =>
         {
             _hasToContinue = false;

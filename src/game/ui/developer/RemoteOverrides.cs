@@ -76,7 +76,7 @@ public sealed class RemoteConfigsButton : Component
     }
 }
 
-/// <summary>Lets the developer edit a remote setting. The new value is saved, but the game does not use it.</summary>
+/// <summary>The editor for one remote setting in the developer menu.</summary>
 public sealed class RemoteConfigInfoView : Component
 {
     [Authored] Label _configName = null!;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the screen with the image of the loading screen. Blocks touches while it is visible.</summary>
+/// <summary>Covers the screen with the image of the loading screen.</summary>
 public sealed class FadeWindow : ParameterlessWindow, IAside
 {
     [Authored] CanvasGroup _group = null!;
@@ -34,7 +34,7 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
 
     protected override void OnInit() => SetFade(0);
 
-    /// <summary>Shows the image of the latest loading screen. While the game starts, shows that of the first location.</summary>
+    /// <summary>While the game starts, shows the image of the first location. Later, shows the image of the latest loading screen.</summary>
     protected override void OnShowed()
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;

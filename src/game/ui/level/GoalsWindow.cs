@@ -18,7 +18,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float ShrinkSeconds = 0.3f;
 
-    /// <summary>The large goal shrinks to this scale while it fades out.</summary>
+    /// <summary>The large text of the goal shrinks to this scale while it fades out.</summary>
     const float ShrunkScale = 0.3f;
 
     Vector2 _starsHome, _bigHome;
@@ -79,7 +79,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             return;
         var group = _stars.Object.GetOrCreate<CanvasGroup>();
         _starsGo = new Sequence().OwnedBy(this)
-            .Pause(ShrinkSeconds)                   // until the large goal is out of the way
+            .Pause(ShrinkSeconds)
             .Append(Tweens.Float(_starsHome.Y, StarsTop, StarsGlide, y => _stars.AnchoredPosition = _starsHome with { Y = y }).Eased(Ease.OutCubic))
             .Pause(StarsStay)
             .Append(Tweens.Fade(group, 0, StarsGlide))
@@ -114,7 +114,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
-    /// <param name="part">0 shows the large goal, and 1 shows the small one.</param>
+    /// <param name="part">0 shows the goal in large letters, and 1 shows it as a short line.</param>
     void ShowTransition(float part)
     {
         var corner = new Vector2(_smallView.Width * (1 - ShrunkScale) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);

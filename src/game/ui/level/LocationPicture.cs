@@ -16,7 +16,7 @@ public sealed class LocationPicture : Component
         public readonly Dictionary<string, RenderTexture> Taken = [];
         public readonly HashSet<string> Begun = [];
 
-        /// <summary>The latest loading screen needs the image of this scene.</summary>
+        /// <summary>Path of the scene whose image the latest loading screen shows.</summary>
         public string Awaited = "";
     }
 

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>The scope pushes warning signs aside by the shortest distance. Upward distances count as longer by this factor.</summary>
+    /// <summary>To avoid the scope, a warning sign moves up only if every other path is more than this many times as long.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope after SetZoomSize(1), in canvas units.</summary>

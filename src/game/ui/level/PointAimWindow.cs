@@ -10,10 +10,10 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Assumed distance to the target, in metres. Used to keep the crosshair on the target when the camera moves.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>When the crosshair appears, it moves with the camera for this many seconds. After that, it stays on its target.</summary>
+    /// <summary>Once the crosshair has been visible for this many seconds, it stays on its target even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>When the crosshair appears, it moves with the camera for at least this many frames.</summary>
+    /// <summary>The crosshair has to be visible for at least this many frames before it stays on its target when the camera moves.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

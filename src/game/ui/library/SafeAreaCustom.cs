@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Keeps the upper or lower edge of its rectangle away from the camera hole in the screen of a phone.</summary>
+/// <summary>Keeps the upper or lower edge of its rectangle away from the notch in a phone's screen.</summary>
 public sealed class SafeAreaCustom : Component
 {
     [Authored] bool _safeBottom, _safeTop;
@@ -20,6 +20,6 @@ public sealed class SafeAreaCustom : Component
             Panel.AnchorMax = new Vector2(safeArea.Right, safeArea.Top) / Host.Current.ScreenSize;
     }
 
-    /// <summary>Uses the whole screen, because the screen of a computer has no camera hole.</summary>
+    /// <summary>Uses the whole screen, because a computer's screen has no notch.</summary>
     protected override void OnFirstRun() => Refresh(new(0, 0, Host.Current.ScreenSize.X, Host.Current.ScreenSize.Y));
 }

@@ -5,7 +5,7 @@ public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether this is an offer for an item that the player has, but has not equipped yet.</summary>
+    /// <summary>Whether the player owns this item, but has not equipped it.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }

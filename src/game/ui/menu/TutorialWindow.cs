@@ -121,7 +121,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     }
 }
 
-/// <summary>The image of a finger that points at an element from one side.</summary>
+/// <summary>The image of a finger that points at a button or another element of the screen.</summary>
 public sealed class TutorialFinger : Component
 {
     [Authored] Transform _hand = null!;

@@ -117,13 +117,13 @@ public sealed class LevelStockRewardsSection : Component
 /// <summary>A row of arrows that move from left to right, over the button that triples the coins.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity of an arrow at each position in the row, from 0 (left) to 1 (right).</summary>
+    /// <summary>Opacity of an arrow, which depends on its position: 0 is left, and 1 is right.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
-    /// <summary>Position of an arrow in the row over time. Time and position both go from 0 to 1.</summary>
+    /// <summary>Position of an arrow over time: 0 is left, and 1 is right. The time also goes from 0 to 1.</summary>
     [Authored] Curve _arrowNormalizedPosition = Curve.Linear;
 
-    /// <summary>Despite its name, a speed: how many times an arrow crosses the row in a second.</summary>
+    /// <summary>Despite its name, a speed: how many times an arrow moves from left to right in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

@@ -11,7 +11,7 @@ public sealed class TaskResultView : Component
 
     public void SetProgress(string text) => _result.Text = text;
 
-    /// <param name="share">The full reward, which is shown after the earned one: "+5/20". 0 if the player has earned all of it.</param>
+    /// <param name="share">The reward for the complete task, written behind the earned reward, as in "+5/20". 0 to leave it out.</param>
     public void SetReward(uint value, uint share = 0)
     {
         if (_reward.IsAlive())

@@ -134,7 +134,7 @@ public sealed partial class WinWindow
     /// <summary>Whether another window opens next, for example because a chest is full or the player has reached a new profile level.</summary>
     bool IsCoveredSoon()
     {
-        bool isFirstVictory = !G.TaskTracker.Held.Contains(true);           // every victory earns the first star, so the player had none before
+        bool isFirstVictory = !G.TaskTracker.Held.Contains(true);           // a level that was won before has at least one star
         bool hasNewProfileLevel = G.Character.GetTotalExpCount() >= G.Character.GetRequiredExpForLevel();
         return _chestProgress.IsFull || isFirstVictory || hasNewProfileLevel;
     }

@@ -84,7 +84,6 @@ public sealed class MapView : Component
     }
 }
 
-/// <summary>A level on the map, with its number and stars, or with a lock.</summary>
 public sealed class MapLevelView : Component
 {
     [Authored] SceneObject _bossIcon = null!, _lockIcon = null!, _stars = null!, _star1 = null!, _star2 = null!, _star3 = null!;
@@ -268,7 +267,7 @@ public sealed class MapSelectView : Component
 
     [Authored] Localize? _text;
 
-    /// <summary>The parts of the marker. Their order is reversed while the marker is below its level.</summary>
+    /// <summary>The marker's tip, background and text. The tip always points at the level on the map.</summary>
     [Authored] RectTransform[] _parts = [];
 
     Transform? _place;
