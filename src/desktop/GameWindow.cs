@@ -61,7 +61,6 @@ public sealed class GameWindow : IDisposable
 
     static Vector2 Size => new(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
 
-    /// <summary>Runs the game until the player closes the window or the game quits.</summary>
     public void Run()
     {
         // These signals mean that the game has to end, for example because the computer shuts down.

@@ -32,7 +32,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>Returns EaseInQuad for all three Quad curves, for example. Way is 0 for EaseIn, 1 for EaseOut and 2 for EaseInOut.</summary>
+    /// <summary>Returns the EaseIn version of a curve, and whether the curve itself is EaseIn (0), EaseOut (1) or EaseInOut (2).</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;

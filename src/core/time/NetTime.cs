@@ -9,7 +9,7 @@ public sealed class NetTime : LazySingleton<NetTime>
 
     TimeSpan _timeDelta;
 
-    /// <summary>Whether the web server has corrected the clock. Becomes false when the player switches to another program.</summary>
+    /// <summary>Whether a web server has corrected the time. False while the player uses another program, because he could change the clock there.</summary>
     public Watched<bool> IsAvailable { get; } = new(false);
 
     public DateTime Time => DateTime.Now + _timeDelta;

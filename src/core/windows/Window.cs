@@ -194,7 +194,7 @@ public abstract class ParameterlessWindow : Window;
 /// <summary>Marks a window that tells the player about something new, such as a reward. Scripts wait until he has closed it.</summary>
 public interface INews;
 
-/// <summary>Marks a window that never counts as covering another one, such as a speech bubble.</summary>
+/// <summary>Marks a window, such as a speech bubble, that does not count as covering the windows behind it.</summary>
 public interface IAside;
 
 public abstract class ParameterWindow<T> : Window

@@ -102,7 +102,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return builder.Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
     }
 
-    /// <summary>Begins to copy finished places to the graphics card. Must be called once per frame.</summary>
+    /// <summary>When a place has been built, queues it for copying to the graphics card. Must be called once per frame.</summary>
     public void Step()
     {
         foreach (var (key, making) in _making)

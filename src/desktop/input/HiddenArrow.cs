@@ -12,10 +12,10 @@ sealed class HiddenArrow
 
     Vector2 _from, _to;
 
-    /// <summary>The mouse arrow's latest jump to the middle of the window, or null if <see cref="Jumps"/> already contains it.</summary>
+    /// <summary>A jump of the mouse arrow that still has to be added to <see cref="Jumps"/>, or null if there is none.</summary>
     Jump? _jump;
 
-    /// <summary>The offset that cancels all jumps of the mouse arrow back to the middle of the window.</summary>
+    /// <summary>Add this to the mouse arrow's position to find out where it would be if it had never jumped to the middle of the window.</summary>
     public Vector2 Jumps { get; private set; }
 
     /// <summary>Sets the corners of the area in which the mouse arrow may move.</summary>

@@ -10,10 +10,10 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>The bit of <see cref="Camera.Layers"/> that makes a camera show the world.</summary>
     public const int World = 1;
 
-    /// <summary>Metres. Shadows are drawn only in a circle, whose centre is at most this far from the camera.</summary>
+    /// <summary>Shadows are drawn only in an area near the camera. Its centre is at most this many metres ahead of the camera.</summary>
     const float FurthestShadows = Place.UsualShadows * 0.92f;
 
-    /// <summary>The circle with the shadows follows the camera in steps of this length, as a fraction of its radius.</summary>
+    /// <summary>The area in which shadows are drawn follows the camera in steps. A step is this fraction of the area's radius.</summary>
     const float ShadowStep = 0.15f;
 
     /// <summary>Metres from the camera within which objects are always drawn, because their shadows may be visible.</summary>
@@ -33,7 +33,7 @@ sealed partial class DrawListBuilder : IDisposable
     readonly SpriteWriter _sprites = new();
     readonly NextLevel _next;
 
-    /// <summary>Centre of the circle in which shadows are drawn.</summary>
+    /// <summary>Centre of the area in which shadows are drawn.</summary>
     Vector3 _shadowMiddle;
 
     /// <summary>What the shadows depend on. If one of these values changes, the shadows are drawn again.</summary>
@@ -110,7 +110,7 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Lets the world fade in when it is loaded for the first time. Returns false before that.</summary>
+    /// <summary>Returns false until the world is loaded for the first time. The world then fades in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
         if (_dawn == null)

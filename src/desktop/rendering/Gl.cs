@@ -105,7 +105,7 @@ static unsafe class Gl
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>A framebuffer that is not the window. Read works only with one sample per pixel.</summary>
+/// <summary>A framebuffer to draw on instead of the window.</summary>
 sealed unsafe class Target : IDisposable
 {
     readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer
@@ -148,7 +148,7 @@ sealed unsafe class Target : IDisposable
 
     public Vector2 Size { get; }
 
-    /// <summary>Returns the pixels, four bytes each, beginning with the top row.</summary>
+    /// <summary>Returns the pixels, four bytes each, beginning with the top row. Works only if the framebuffer has one sample per pixel.</summary>
     public byte[] Read()
     {
         int width = (int)Size.X, height = (int)Size.Y, row = width * 4;

@@ -162,7 +162,7 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>Returns the distances from the camera at which a sprite is invisible, and fully visible.</summary>
+    /// <summary>Returns two distances from the camera. Up to the first, a sprite is invisible. From the second on, it is fully visible.</summary>
     (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
     {
         if (isApproaching)

@@ -221,7 +221,7 @@ static class Synthesizer
 
             public readonly bool IsTuned => _scale > 0;
 
-            /// <param name="frequency">Limit in Hz. <see cref="Pass"/> removes the frequencies above the limit, or those below it if high is true.</param>
+            /// <param name="frequency">Limit in Hz. <see cref="Pass"/> removes the frequencies above or below it.</param>
             /// <param name="peak">Factor for the volume of the frequencies at the limit. Above 1 they stand out.</param>
             public void Tune(float frequency, float peak)
             {
@@ -230,6 +230,7 @@ static class Synthesizer
                 _scale = 1 / (1 + _g * (_g + _k));
             }
 
+            /// <param name="high">True to remove the low frequencies, false to remove the high ones.</param>
             public float Pass(float value, bool high)
             {
                 float top = (value - (_k + _g) * _first - _second) * _scale;

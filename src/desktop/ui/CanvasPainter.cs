@@ -7,6 +7,7 @@ namespace Korvel.Desktop;
 
 sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 {
+    /// <summary>A vertex for the graphics card. content/shaders/interface.vert explains its values.</summary>
     [StructLayout(LayoutKind.Sequential)]
     record struct Corner(Vector2 Position, Vector2 Inside, Vector2 HalfSize, Vector4 Shape, uint Top, uint Bottom, uint Line);
 
@@ -259,7 +260,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     static void Clip(in Rect area) =>
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
 
-    /// <summary>Adds a rectangle. Its top left vertex gets insideLow and sizeLow, its bottom right vertex gets insideHigh and sizeHigh.</summary>
+    /// <summary>Adds a rectangle. Parameters that end in Low belong to its top left corner, those that end in High to its bottom right corner.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
         Vector4 shape, in Shade shade, Color line)
     {
