@@ -1,4 +1,4 @@
-// Checks the texts of all languages: their letters, {VALUES}, <tags> and icons.
+// Checks the texts of all languages, and the {VALUES}, <tags> and icons in them.
 using System.Text.RegularExpressions;
 using Korvel.Engine;
 using Korvel.Engine.Shapes;

@@ -53,7 +53,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
             data.Fault(at, "states", $"{wrong.Within} sets the state \"{wrong.Text}\", which {at.Name} does not have");
     }
 
-    /// <summary>Checks that a unit's attack ends. Until then, no other enemy may attack.</summary>
+    /// <summary>Checks that a unit's attack ends, because other enemies wait until then.</summary>
     void CheckTurnEnds(Entry at, ProtoUnit unit)
     {
         string attack = unit.states.Find(static state => state.name == "fire")?.script.fn ?? "";

@@ -28,19 +28,19 @@ sealed partial class Outliers(Problems problems)
     /// <summary>A number that is four times as large as several similar ones is probably a typo.</summary>
     const float LimitIfSimilar = 4;
 
-    /// <summary>Smaller groups of numbers are not checked.</summary>
-    const int SmallestGroup = 3;
+    /// <summary>Numbers are compared only if there are at least three of the same kind.</summary>
+    const int FewestNumbers = 3;
 
     /// <summary>A number is compared with two rows before it and two rows after it.</summary>
     const int RowsToEachSide = 2;
 
-    /// <summary>A number is compared with the rows around it only if there are at least three.</summary>
+    /// <summary>A number is compared with the rows around it only if there are at least three such rows.</summary>
     const int FewestNeighbours = 3;
 
     /// <summary>Fields that are not compared, because their numbers may differ widely.</summary>
     static readonly HashSet<string> Skipped = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
-    /// <summary>Tables in which, for example, the second number of a line always means the same.</summary>
+    /// <summary>Tables in which each position in a line has a fixed meaning.</summary>
     static readonly string[] FixedOrder = ["effects", "sounds", "poses"];
 
     /// <summary>Fields that say what a number is about. An amount of coins is not compared with an amount of energy.</summary>
@@ -61,7 +61,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var kind in _kinds.Values)
         {
             bool hasOne = kind.Exists(static number => number.Size == 1);
-            if (kind.Count - (hasOne ? 1 : 0) < SmallestGroup)         // 1 often means "no effect", so it says nothing about the others
+            if (kind.Count - (hasOne ? 1 : 0) < FewestNumbers)         // 1 often means "no effect", so it says nothing about the others
                 continue;
             foreach (var direction in Directions)
                 Compare(kind, direction);

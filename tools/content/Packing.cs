@@ -52,7 +52,6 @@ public static class Packing
         return program;
     }
 
-    /// <summary>Returns all files that match the pattern: their paths in the content folder, and their texts.</summary>
     public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
     {
         string root = Path.Combine(content, folder);

@@ -1,6 +1,6 @@
 // Checks the files in content/ and compiles them into the resources that the game loads.
 //
-//   Content CONTENT PACKED         checks and compiles what has changed since the last time
+//   Content CONTENT PACKED         checks the folder CONTENT, and compiles what has changed into the folder PACKED
 //   Content licences FILES TEXT    writes the licences of the libraries in the list FILES to the file TEXT
 //
 // Every build runs this program. To run only this program: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed

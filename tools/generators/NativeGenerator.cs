@@ -130,7 +130,7 @@ namespace Korvel.Generators
                         Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
                         continue;
                     }
-                    // The generated function returns the field. If there is a second argument, it first gives this value to the field.
+                    // The generated function sets the field if it gets a value, and returns the field.
                     string set = value.Name == "List"
                         ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
                         : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";

@@ -122,7 +122,7 @@ public sealed class Playable(DesignData data)
     static IEnumerable<uint> OffersOf(ConfMarket market) =>
         market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => item.offer);
 
-    /// <summary>Reports offers in the market that the player can neither buy nor earn.</summary>
+    /// <summary>Reports items in the market that the player has no way to get.</summary>
     void CheckOffer(Entry at, ConfMarketOffer offer)
     {
         uint item = offer.offer.proto_id;

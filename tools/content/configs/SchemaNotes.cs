@@ -73,7 +73,7 @@ public sealed partial class SchemaNotes
         }
     }
 
-    /// <summary>Compares a number with the same one in the row before. If it is wrong, returns what it has to be, such as "above 5".</summary>
+    /// <summary>Checks a field of a row by comparing it with the row before. If it is wrong, returns what it has to be, such as "above 5".</summary>
     /// <param name="row">Index of the row.</param>
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch

@@ -62,7 +62,7 @@ sealed partial class FunctionCompiler
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
         int last = steps.FindIndex(static step => step.Ends);
-        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return would do no harm there
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // an extra return is no mistake
             Report(block.Body[last + 1].Position, "this is never reached, because the line before it always leaves");
         return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
@@ -557,7 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // Adds an instruction, because "continue" has to jump farther than to the end of the group. Otherwise it would end only one branch.
+            // A branch ends with a jump to the end of the group, and "continue" jumps to the code behind the group. This instruction keeps the
+            // two places apart.
             if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);

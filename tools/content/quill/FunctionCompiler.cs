@@ -15,7 +15,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>False if the value is a copy, which later changes of the variable do not affect.</summary>
+    /// <summary>Whether a later assignment to the variable changes this value, too.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is nothing but a variable. Otherwise null.</summary>
@@ -27,7 +27,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Replaces Write in an assignment to a part of this field, such as "sighted.point.x = 1". Null if this is not a field.</summary>
+    /// <summary>Used instead of Write to change a part of this field, as in "sighted.point.x = 1". Null if this is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 
@@ -200,7 +200,7 @@ sealed partial class FunctionCompiler
         return local;
     }
 
-    /// <summary>Finds a variable, or returns null. If the variable belongs to an outer function, this function captures it.</summary>
+    /// <summary>Finds a variable, or returns null. Marks a variable of an outer function as captured.</summary>
     Local? Find(string name)
     {
         for (int i = _scopes.Count - 1; i >= 0; i--)
