@@ -8,8 +8,8 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays whole campaigns. Saves the game before each level, so that the command "trial" can play that level again.</summary>
 static class Life
 {
-    /// <summary>If a level takes this many tries, the player is healed during the last one. Otherwise, he might never win.</summary>
-    const int MostTries = 12;
+    /// <summary>After this many defeats in the same level, the player is healed all the time, so that he wins.</summary>
+    const int MostDefeats = 11;
 
     const float LongestLevel = 420;
 
@@ -139,7 +139,7 @@ static class Life
             {
                 WaitForEnergy(WorldNavigator.Levels[level - 1].energy_cost);
                 Journey.BeginLevel(_driver, level);
-                bool isWon = Fight(level, canFall: tries < MostTries);
+                bool isWon = Fight(level, canFall: tries <= MostDefeats);
                 Pass(isWon ? AfterWin : AfterLoss);
                 if (buyer == Buyer.Never)
                     _driver.FollowLesson();             // this buyer buys only what a lesson tells him to buy

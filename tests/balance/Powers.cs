@@ -26,7 +26,7 @@ static class Powers
                     return driver;
                 }
 
-                int Share(float hurt) => fights.Count(fight => fight.Hurt * hurt < 1) * 100 / runs;
+                int Share(float hurt) => fights.Count(fight => fight.LostHealth * hurt < 1) * 100 / runs;
             }
         return 0;
     }

@@ -20,19 +20,20 @@ static class Stars
             {
                 var had = fights.ConvertAll(fight => fight[star]);
                 var task = had[0];
-                uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
-                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // a level is only won when all enemies are defeated, so every victory must give this star
-                canBeHad &= most >= task.Wanted && isCertain;
-                string fault = isCertain ? "" : " <-- not always";
-                Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : fault)}");
+                uint most = had.Max(static one => one.Reached), least = had.Min(static one => one.Reached);
+                bool mustAlwaysBeWon = task.Type == EnumGoalsType.KILL_ENEMY;         // all enemies are defeated in every victory
+                bool isSound = !mustAlwaysBeWon || least >= task.Target;
+                canBeHad &= most >= task.Target && isSound;
+                string fault = isSound ? "" : " <-- not always";
+                Console.Write($"  {task.Type} {task.Target}: {least} to {most}{(most < task.Target ? " <-- NEVER" : fault)}");
             }
             Console.WriteLine();
         }
         return canBeHad ? 0 : 1;
     }
 
-    /// <summary>Plays a level. Returns for each star what it counts, the number to reach and the number reached. Null after a defeat.</summary>
-    static (EnumGoalsType What, uint Wanted, uint Had)[]? Fight(string folder, int level, int seed)
+    /// <summary>Plays a level. Returns the tasks of its three stars, or null after a defeat.</summary>
+    static (EnumGoalsType Type, uint Target, uint Reached)[]? Fight(string folder, int level, int seed)
     {
         using var driver = new GameDriver(folder, seed);
         var counted = new Dictionary<EnumGoalsType, uint>();

@@ -25,7 +25,7 @@ static class Strengths
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
             var (least, most) = Wanted(level, areSlow);
             var (_, _, strength, power) = fights[0];
-            float[] hurts = [.. fights.Select(static fight => fight.Hurt).Order()];
+            float[] hurts = [.. fights.Select(static fight => fight.LostHealth).Order()];
             float middle = hurts[Math.Min(hurts.Length - 1, (least + most) * hurts.Length / 200)];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{level,5}  {hurts.Count(static hurt => hurt < 1) * 100 / runs,3} %  {least,3}-{most,3} %{fights.Average(static fight => fight.Seconds),10:0}")
                 + string.Create(CultureInfo.InvariantCulture, $"{hurts.Count(float.IsPositiveInfinity),17}{strength,14:0.00}{strength / middle,23:0.00}{power,8}"));
@@ -33,8 +33,8 @@ static class Strengths
         return 0;
     }
 
-    /// <summary>Plays a level, healing the player after each frame. Hurt is the health he lost (1 is full health), or infinity without a victory.</summary>
-    internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
+    /// <summary>Plays a level, and heals the player all the time. LostHealth is 2 if he lost his full health twice, and infinity without a victory.</summary>
+    internal static (float LostHealth, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);
         float hurt = 0;

@@ -50,7 +50,7 @@ static class Warnings
                         attacker.Warned = _time;
                     attacker.Seen = _time;
                 }
-                bool hasFired = model.State.SinceShot < attacker.SinceShot;
+                bool hasFired = model.State.SinceShot < attacker.SinceShot;         // each shot sets this time back to 0
                 attacker.SinceShot = model.State.SinceShot;
                 if (!hasFired)
                     continue;
@@ -78,7 +78,7 @@ static class Warnings
             public float Warned,            // the time at which the current warning sign appeared
                 Seen = -Pause * 2,          // the last time at which a warning sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // the enemy's State.SinceShot in the previous frame; if it is smaller now, the enemy has fired
+                SinceShot;                  // seconds from the last shot to the previous frame
         }
     }
 }

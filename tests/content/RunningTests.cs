@@ -126,9 +126,8 @@ public class RunningTests
         Assert.Equal("out second first second first ", Log());
     }
 
-    /// <summary>Runs each compiled program twice, to find objects that are never released.</summary>
     [Fact]
-    public void Random_programs_do_the_same_compiled_and_interpreted()
+    public void Random_programs_do_the_same_compiled_and_interpreted_and_release_their_objects()
     {
         const int Programs = 200;
         var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write()).ToList();

@@ -10,10 +10,9 @@
 //   seconds=180    stops longer fights after this time
 //   weapon=sniper_rifle     the player's only weapon
 //   parts=yes      also measures each part of a frame, which is slower
-//   alone=yes      also counts the time for which the main thread waits. No other program may run on the same processors
+//   waits=yes      also counts the time for which the main thread waits
 //
-// To choose the processors for alone=yes: taskset -c 6,7 tests/reel firsts alone=yes
-// If drawing is slow, alone=yes also lowers the resolution, as the real game does.
+// With waits=yes, other programs disturb the measurement. So choose processors that nothing else uses: taskset -c 6,7 tests/reel firsts waits=yes
 //
 // .NET compiles a method when it is first called, which makes some frames slow. To measure without this delay, as in the published game:
 //
@@ -26,7 +25,7 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds, bool isAlone, bool hasParts)
+sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds, bool countsWaiting, bool hasParts)
 {
     static readonly string[] Everything = [.. LevelList.Numbers.Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
 
@@ -127,7 +126,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
         var times = new FirstTimes(double.Parse(Option("over", "33")), int.Parse(Option("quality", "3")), new(size[0], size[1]), int.Parse(Option("every", "1")),
-            cache, Option("weapon", ""), float.Parse(Option("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
+            cache, Option("weapon", ""), float.Parse(Option("seconds", "180")), options.ContainsKey("waits"), options.ContainsKey("parts"));
         _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card, compiled shaders are stored here
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
@@ -160,8 +159,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
                 long begun = Stopwatch.GetTimestamp();
                 if ((_fight.Count + _sight.Count) % every == 0)
                     _camera!.Draw();
-                if (isAlone)
-                    QualityChoice.Watch(_camera!.Renderer, begun);
+                if (countsWaiting)
+                    QualityChoice.Watch(_camera!.Renderer, begun);      // lowers the resolution if drawing is slow, as in the real game
             });
         }
         catch (Exception failure) when (failure is TimeoutException or InvalidOperationException or KeyNotFoundException)
@@ -218,12 +217,12 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
         // If the test ran faster than the real game, other threads would not finish their work in time.
-        bool isRealTime = isAlone || phase is "menu" or "loading";
+        bool isRealTime = countsWaiting || phase is "menu" or "loading";
         if (isRealTime && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
 
-    double Length(Moment time) => isAlone ? time.Wall : time.Work;
+    double Length(Moment time) => countsWaiting ? time.Wall : time.Work;
 
     /// <summary>Whether the player looks through the scope of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;

@@ -74,7 +74,7 @@ sealed class GameWindows(Host host)
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
         ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
-        ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
+        ["Blocks"] = Menu with { Open = static () => ShowPartsOfWindows() },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["RateWhy"] = Menu with { Open = static () => { UI.Show<RateUsWindow>(); Press("RateUsWindow", "Card/Rating/Stars/3/Full"); Press("RateUsWindow", "Card/Rating/Rate"); } },
         ["CampaignEndWindow"] = Menu with { Open = static () => UI.Show<CampaignEndWindow>() },
@@ -419,8 +419,7 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    /// <summary>Shows three parts of windows, one below the other: a level, the rewards for a boss, and the coins for a victory.</summary>
-    static void ShowBlocks()
+    static void ShowPartsOfWindows()
     {
         var ground = UI.GetOrCreate<RewardOpenWindow>();
         ground.Show();

@@ -12,8 +12,14 @@ sealed class Hearing : IAudioDevice
 {
     const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
-    /// <summary>A sound counts as heard if it is audible in LongEnough of its first Soon frames. For looping sounds, SoonOfLoops replaces Soon.</summary>
-    const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
+    /// <summary>The number of frames that are checked after the start of a sound.</summary>
+    const int CheckedFrames = FramesASecond / 5;
+
+    /// <summary>The number of frames that are checked after the start of a sound that repeats.</summary>
+    const int CheckedFramesOfLoop = FramesASecond * 2;
+
+    /// <summary>A sound counts as heard if it is audible in this many of the checked frames.</summary>
+    const int EnoughFrames = 2;
 
     /// <summary>A sound that is weaker than this cannot be heard, even if nothing else is playing.</summary>
     const float Silence = 1e-7f;
@@ -28,7 +34,7 @@ sealed class Hearing : IAudioDevice
         public readonly Ear Ear = new();
         public readonly List<float[]> Heard = [];
         public readonly List<int> Starts = [];
-        public int Soon = Hearing.Soon;
+        public int CheckedFrames = Hearing.CheckedFrames;
     }
 
     readonly Dictionary<string, SoundData> _made = [];
@@ -58,7 +64,7 @@ sealed class Hearing : IAudioDevice
             _kinds[clip.Name] = kind = new();
         while (kind.Heard.Count < _frame)
             Listen(kind);
-        kind.Soon = source.Loops ? SoonOfLoops : Soon;
+        kind.CheckedFrames = source.Loops ? CheckedFramesOfLoop : CheckedFrames;
         kind.Starts.Add(Math.Max(0, _frame));
         kind.Mixer.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
         _all.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
@@ -111,7 +117,7 @@ sealed class Hearing : IAudioDevice
         foreach (var (name, kind) in _kinds)
         {
             int heard = kind.Starts.Count(start => IsHeard(kind, start));
-            float loudness = kind.Starts.Select(start => kind.Ear.Loudest(start, kind.Soon, FramesASecond / 10)).Order().ElementAt(kind.Starts.Count / 2);
+            float loudness = kind.Starts.Select(start => kind.Ear.Loudest(start, kind.CheckedFrames, FramesASecond / 10)).Order().ElementAt(kind.Starts.Count / 2);
             Console.WriteLine($"{name,-16}{kind.Starts.Count,9}{heard * 100 / kind.Starts.Count,5} %{loudness,10:0.0}{kind.Ear.Overall(FramesASecond),10:0.0}");
         }
         float overall = _ear.Overall(FramesASecond);
@@ -123,14 +129,14 @@ sealed class Hearing : IAudioDevice
     bool IsHeard(Kind kind, int start)
     {
         int frames = 0;
-        for (int frame = start; frame < Math.Min(start + kind.Soon, kind.Heard.Count); frame++)
+        for (int frame = start; frame < Math.Min(start + kind.CheckedFrames, kind.Heard.Count); frame++)
             for (int band = 0; band < Bands.Length - 1; band++)
                 if (kind.Heard[frame][band] > MathF.Max(Silence, _kinds.Values.Sum(other => other == kind ? 0 : other.Heard[frame][band])))
                 {
                     frames++;
                     break;
                 }
-        return frames >= LongEnough;
+        return frames >= EnoughFrames;
     }
 
     static float[] StrengthOfBands(float[] samples)

@@ -215,8 +215,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     /// <param name="onFrame">Called with the number of each frame. Frame 0 is the first of the loading screen.</param>
     /// <param name="last">The number of the frame at which the game stops.</param>
-    /// <param name="onStart">Called once, before any frame runs, including those in the menu.</param>
-    /// <param name="draw">Called for every frame, including those in the menu.</param>
+    /// <param name="onStart">Called once, before the menu appears.</param>
+    /// <param name="draw">Called in every frame, also while the menu is shown.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
         string folder = Installation.Make(Cache);

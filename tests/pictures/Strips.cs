@@ -14,8 +14,8 @@ static class Strips
 
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
-    /// <summary>The body and the weapon for each movement. Name is the beginning of the movement's name; the first row that fits counts.</summary>
-    static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
+    /// <summary>The body and the weapon for each movement. A movement uses the first row whose Prefix fits its name.</summary>
+    static readonly (string Prefix, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),
         ("parried", "cutter", "Cleaver", EnumItemType.MACHETE), ("death-kneeling", "cutter", "Cleaver", EnumItemType.MACHETE),
@@ -59,7 +59,7 @@ static class Strips
         eye.SetActive(false);
         (eye.AddComponent<Camera>().IsMain, eye.GetComponent<Camera>()!.FieldOfView) = (true, 27);
         eye.SetActive(true);
-        var actor = Actors.First(each => name.StartsWith(each.Name, StringComparison.Ordinal));
+        var actor = Actors.First(each => name.StartsWith(each.Prefix, StringComparison.Ordinal));
         var body = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
         body.Transform.LocalEuler = new(0, 180, 0);
         var figure = body.GetComponent<FigureBody>()!;

@@ -36,8 +36,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>Key: an enemy, its cover, and why the enemy was not visible. Value: the number of such frames, and the second of the first one.</summary>
-    readonly Dictionary<string, (int Count, float Second)> _places = [];
+    /// <summary>For each enemy, cover and reason: in how many frames the enemy was not visible.</summary>
+    readonly Dictionary<string, (int Frames, float FirstSecond)> _unseen = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
     float _second;
@@ -61,7 +61,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         sight?.Dispose();
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
             + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}");
-        foreach (var (place, (count, second)) in _places.Where(place => place.Value.Count * 100 > _stands).OrderByDescending(static place => place.Value.Count))
+        foreach (var (place, (count, second)) in _unseen.Where(place => place.Value.Frames * 100 > _stands).OrderByDescending(static place => place.Value.Frames))
             Console.WriteLine($"       {Part(count, _stands)} {place}, first in {second:0.00}");
         foreach (string lost in _lost)
             Console.WriteLine($"       player not visible in second {lost}");
@@ -139,8 +139,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
         enemy.TryGet(out ecs.CurrentCover current);
         string? cover = current.Entity.IsAlive ? current.Entity.Get<ecs.TRS>().tfm?.Name : "no cover";
         string place = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {cover}";
-        var (count, first) = _places.GetValueOrDefault(place, (0, _second));
-        _places[place] = (count + 1, first);
+        var (count, first) = _unseen.GetValueOrDefault(place, (0, _second));
+        _unseen[place] = (count + 1, first);
     }
 
     bool IsCovered(Entity enemy, Sight sight)

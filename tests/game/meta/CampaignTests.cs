@@ -60,8 +60,9 @@ public class CampaignTests
         WorldNavigator.EnsureSave();
         Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         var saved = Saved();
-        saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
-        Load(saved);                                            // the second location has no saved boss (0), so it gets its usual one: 1
+        int[] bosses = [2, 0, 1];                               // 0: no boss was saved, so the location gets its usual one
+        saved.progress.locations = [.. saved.progress.locations.Zip(bosses, static (location, boss) => location with { boss_index = boss })];
+        Load(saved);
         Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
     }
 

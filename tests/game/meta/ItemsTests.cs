@@ -92,8 +92,8 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
-        // The first call takes "better" out of the inventory, so the second call takes the similar rifle "crafted". This rifle must keep its upgrade.
-        Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
+        Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory));
+        Assert.True(Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));     // equips "crafted", because "better" is not in the inventory now
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
         Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());
         Assert.True(Inventory.SellSlot(better));
@@ -229,7 +229,8 @@ public class ItemsTests
         const uint much = uint.MaxValue - 5;
         var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
         Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
-        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 200 stones fill the inventory; the game then sells 10 of them to make room for 10 others
+        const uint slots = 20, soldSlots = 1, stonesInSlot = 10;        // a full inventory sells the content of one slot to make room
+        Assert.Equal(much - (slots + soldSlots) * stonesInSlot, Inventory.AddItemEx(new Item(Stone, much)).Amount);
     }
 
     [Fact]

@@ -34,9 +34,8 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
 
-    /// <summary>No enemy attacks the cover while a level announces its goal. Quitting at that moment must not prevent attacks in the next fight.</summary>
     [Fact]
-    public void Attacks_on_the_cover_also_begin_in_an_operation_after_an_abandoned_level()
+    public void Enemies_attack_the_cover_even_if_the_player_left_the_last_level_while_it_announced_its_goal()
     {
         using var driver = new GameDriver();
         driver.Begin("town_5");

@@ -56,7 +56,7 @@ public class ShownNumberTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>Reads a text such as "18 + 3 - 24 + 4": the damage is 18 to 24 now, and 21 to 28 after the next upgrade.</summary>
+    /// <summary>Returns the numbers in a text, and then their values after the next upgrade. For "18 + 3", it returns 18 and 21.</summary>
     static float[] Numbers(string text)
     {
         var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
