@@ -4,7 +4,6 @@ public sealed partial class Host
 {
     readonly Queue<(Action<Component, bool> Call, bool State)> _applicationEvents = new();
 
-    /// <summary>True after <see cref="Quit"/>: the program can end.</summary>
     public bool HasQuit { get; private set; }
 
     public bool HasFocus { get; private set; } = true;

@@ -91,7 +91,7 @@ public sealed partial class Host : IDisposable
 
     internal ResourceIndex Resources { get; }
 
-    /// <summary>Returns the only T of this host. Use it instead of static fields.</summary>
+    /// <summary>Returns the host's object of type T. Creates it at the first call. Use Store instead of static fields, which all hosts share.</summary>
     public T Store<T>() where T : class, new()
     {
         if (_stores.TryGetValue(typeof(T), out object? store))

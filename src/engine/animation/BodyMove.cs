@@ -125,7 +125,6 @@ public sealed class BodyMove
         return moments;
     }
 
-    /// <summary>Calculates the pose after <paramref name="time"/> seconds.</summary>
     public void Sample(float time, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -195,7 +194,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Returns the position or rotation of a body part that moves through several poses without stopping.</summary>
+    /// <summary>Interpolates between two steps. The body does not stop at steps with <see cref="Pace.Flow"/>.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);

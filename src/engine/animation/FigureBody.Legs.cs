@@ -23,7 +23,7 @@ public sealed partial class FigureBody
     // _runs: 0 if the legs follow the pose, 1 if they run.
     float _stride = -1, _runs;
 
-    /// <summary>Where a foot stands in the world (Point), and how far that is from its calculated position (Off).</summary>
+    /// <summary>Point is where a foot really stands in the world. Off is the difference from the position that <see cref="Run"/> calculates.</summary>
     struct Sole
     {
         public bool IsDown;

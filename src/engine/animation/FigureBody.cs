@@ -17,7 +17,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Metres. If the body moves further than this in one frame, its turning speed is not limited.</summary>
+    /// <summary>Metres. A body that moves further than this in one frame may turn at any speed, because the game has moved it to a new place.</summary>
     const float Leap = 0.5f;
 
     /// <summary>A figure that ducks lowers its body by at most this many metres.</summary>
@@ -111,7 +111,7 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Whether the upper body has a movement of its own, such as a reload.</summary>
     public bool IsUpperMoving => _upper != null;
 
-    /// <summary>Raised for each event that is written into a movement, such as a falling magazine.</summary>
+    /// <summary>Raised when something happens during a movement, for example when the figure drops a magazine.</summary>
     public event Action<MoveEvent>? Happened;
 
     string ISkin.Look => Look;

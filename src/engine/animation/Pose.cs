@@ -10,7 +10,7 @@ public enum Handle
     Weapon, WeaponTurn,
     /// <summary>Which hands hold the weapon. (1, 0, 0): both, (1, 1, 0): only the right one, (1, 0, 1): only the left one, (0, 0, 0): none.</summary>
     Grip,
-    /// <summary>Which hand is at the trigger. (1, 0, 0): the left one, (0, 0, 0): the right one.</summary>
+    /// <summary>Whether the left hand is at the trigger. Every handle is a vector: (1, 0, 0) means yes, and (0, 0, 0) means no.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
     /// <summary>Position and rotation of a hand that does not hold the weapon. The rotation is relative to the forearm.</summary>

@@ -92,7 +92,7 @@ public sealed class Skeleton
         {
             var leftHold = HandsTogether ? LeftClosedHold : LeftHold;
             var hold = trigger > 0.5f ? RightHold : leftHold;
-            // Both hands of a left-handed figure are mirrored.
+            // This condition is true for both hands of a left-handed figure, and false for both hands of a right-handed one.
             if (left == trigger > 0.5f)
                 hold = Mirror * hold * Mirror;
             turn = held >= 1 ? hold * weapon : Matrix4x4.CreateFromQuaternion(Quaternion.Slerp(TurnOf(turn), TurnOf(hold * weapon), held));

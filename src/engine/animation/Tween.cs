@@ -252,7 +252,7 @@ public sealed class Tweens
         return new Tween(seconds, part => subject.Rotation = Quaternion.Slerp(from, to, part), () => from = subject.Rotation).OwnedBy(subject);
     }
 
-    /// <summary>Lets an object become larger and smaller for a moment.</summary>
+    /// <summary>Makes an object grow and shrink for a moment.</summary>
     public static Tween PunchScale(Transform subject, float strength, float seconds, int swings = 10)
     {
         var from = Vector3.One;

@@ -11,7 +11,6 @@ public sealed class AudioClip : Asset
     /// <summary>The line of content/sounds that describes how the sound is generated.</summary>
     public TableLine Recipe { get; private init; } = null!;
 
-    /// <summary>In seconds.</summary>
     public float Length => Recipe.Has("beats")
         ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
         : Recipe.Number("seconds", 1);

@@ -165,7 +165,7 @@ public sealed class CanvasGroup : Component
 /// <summary>Hides the parts of an element's children that are outside its rectangle.</summary>
 public sealed class Mask : Component;
 
-/// <summary>Lets an element rise, fade in or pop up when it becomes active.</summary>
+/// <summary>Makes an element rise, fade in or pop up when it becomes active.</summary>
 public sealed class Appearance : Component
 {
     double _since;

@@ -103,7 +103,6 @@ public class Button : Component, IPointerTarget
         Clicked.Raise();
     }
 
-    /// <summary>Makes a button that <see cref="Costs"/> something ignore further taps for a moment.</summary>
     internal void NoteTap() => _lastTap = Host.Current.Clock.UnscaledTime;
 }
 

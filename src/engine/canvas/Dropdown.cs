@@ -1,6 +1,5 @@
 namespace Korvel.Engine;
 
-/// <summary>Shows one of several texts. A tap opens a list in which the player can choose another one.</summary>
 public sealed class Dropdown : Component, IPointerTarget
 {
     /// <summary>Color of the chosen text in the open list.</summary>

@@ -1,7 +1,7 @@
 // The game's font is Inter Bold, drawn narrower. It comes with the package Avalonia.Fonts.Inter, in a resource that contains several
 // files. The resource begins with an index:
 //
-//   length of the index, without this number
+//   number of bytes in the rest of the index
 //   version of the format
 //   number of files
 //   name, start and size of each file          the start is counted from the end of the index

@@ -307,7 +307,7 @@ public sealed class Label : Graphic
         return at >= 0 && Color.TryParse(mark.AsSpan(at + "color=#".Length), out var color) ? color : null;
     }
 
-    /// <summary>Returns the width of a text whose lines have a height of 1.</summary>
+    /// <summary>Returns the width of a text, divided by <see cref="Size"/>.</summary>
     float WidthOf(ReadOnlySpan<char> text) => Font.WidthOf(text) + Spacing / Size * text.Length;
 
     void Wrap(float width)

@@ -52,7 +52,7 @@ public sealed partial class Localization
         return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
     }
 
-    /// <summary>Returns the text, or its name if there is no such text. Replaces each {KEY} by its value.</summary>
+    /// <summary>Returns the text with the name <paramref name="term"/>, or this name if there is no such text. Replaces each {KEY} by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
         string text = Find(term) ?? term;

@@ -209,7 +209,7 @@ public sealed class Pointer
             Call(target, static (target, movement) => target.OnDrag(movement), movement);
     }
 
-    /// <summary>Lets a list take over the pointer from the button on which the movement began.</summary>
+    /// <summary>Lets the player scroll a list by dragging one of its buttons.</summary>
     void HandOver(Vector2 pixel)
     {
         if (_pressed is not [Component first, ..] || !_pressed.TrueForAll(target => target.LetsDragGo))

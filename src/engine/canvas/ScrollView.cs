@@ -35,7 +35,7 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool TakesDrag(Vector2 movement) => Longest > 0 && MathF.Abs(movement.X) > MathF.Abs(movement.Y) == IsSideways;
 
-    /// <summary>Scrolls smoothly. Quick turns of the wheel add up.</summary>
+    /// <summary>Scrolls the content. Returns false if the content is too short to scroll.</summary>
     public bool TakesWheel(float steps)
     {
         if (Longest <= 0)

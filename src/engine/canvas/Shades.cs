@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Colors of the interface, from content/colors.txt. If there is a color "amber-low", "amber" is a gradient that ends with it at the bottom.</summary>
+/// <summary>Colors and gradients of the interface, from content/colors.txt.</summary>
 public static class Shades
 {
     sealed class Cache

@@ -11,7 +11,6 @@ public sealed class TextField : Component, IPointerTarget
 
     [Authored] public Label Label = null!;
 
-    /// <summary>Shows where the next letter will be.</summary>
     [Authored] public RectTransform? Caret;
 
     [Authored] public int MostLetters = 200;

@@ -36,7 +36,7 @@ public static class Maths
 
     public static float Sign(float value) => value >= 0 ? 1 : -1;
 
-    /// <summary>Returns the remainder of a division, which is never negative.</summary>
+    /// <summary>Like %, but the result is never negative.</summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length);
 
     /// <summary>Returns the shortest turn from one angle to another, from −180 to 180.</summary>
@@ -103,7 +103,6 @@ public static class Maths
         }
     }
 
-    /// <summary>Returns the rotation of an object that faces in this direction.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
         forward = forward.Normalized();

@@ -151,7 +151,7 @@ public sealed class NavMesh
         {
             bool isOpen = IsOpen(_around, _nodes[i]);
             if (i >= floor.Corners.Count)
-                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // a point beside a person can be inside a wall
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // the nodes from floor.Corners are never inside a wall
             _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;
@@ -245,7 +245,7 @@ public sealed class NavMesh
         return floor;
     }
 
-    /// <summary>The walls that block people at one height, and the corners around which paths can lead.</summary>
+    /// <summary>The walls that block people on one floor, and the corners around which paths can lead.</summary>
     sealed class Floor
     {
         readonly float _lowest, _highest;

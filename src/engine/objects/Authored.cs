@@ -49,7 +49,7 @@ sealed class AuthoredMember(MemberInfo member)
     });
 }
 
-/// <summary>Finds mistakes in the values that content has given to an object.</summary>
+/// <summary>Finds mistakes in objects that were read from content files.</summary>
 public static class Authored
 {
     /// <summary>Returns the members that are null although their type does not allow it.</summary>
@@ -69,7 +69,7 @@ public static class Authored
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class AuthoredRecordAttribute : Attribute;
 
-/// <summary>Copies an object and everything below it. References between the copied objects point into the copy.</summary>
+/// <summary>Copies an object and all its children. References between the copied objects point into the copy.</summary>
 static class Cloning
 {
     public static EngineObject Copy(EngineObject template, Transform? parent)

@@ -2,7 +2,7 @@ namespace Korvel.Engine;
 
 public abstract partial class EngineObject
 {
-    /// <summary>Copies an object and everything below it. If the template is a component, its whole object is copied.</summary>
+    /// <summary>Copies an object and all its children. If the template is a component, its whole object is copied.</summary>
     /// <param name="parent">The copy keeps its local position below this parent. Without a parent, it joins the active scene.</param>
     public static T Instantiate<T>(T template, Transform? parent = null) where T : EngineObject
     {
@@ -18,7 +18,7 @@ public abstract partial class EngineObject
             Host.Current.Lifecycle.DestroyLater(subject, delay);
     }
 
-    /// <summary>Destroys an object and everything below it immediately.</summary>
+    /// <summary>Destroys an object and all its children immediately.</summary>
     public static void DestroyNow(EngineObject? subject)
     {
         if (subject.IsAlive())

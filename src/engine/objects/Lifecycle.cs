@@ -12,7 +12,7 @@ sealed class Lifecycle(Host host)
     readonly List<EngineObject> _toDestroy = [];
     readonly List<(double Time, EngineObject Subject)> _toDestroyLater = [];
 
-    /// <summary>Updates whether an object and everything below it is active. Calls OnCreated, OnEnabled and OnDisabled where this has changed.</summary>
+    /// <summary>Updates whether an object and all its children are active. Calls OnCreated, OnEnabled and OnDisabled where this has changed.</summary>
     public void Refresh(SceneObject subject)
     {
         bool isAboveActive = subject.Transform.Parent is { } parent ? parent.Object.ActiveInScene : subject.OwnScene != null;

@@ -47,7 +47,6 @@ public sealed class SceneObject : EngineObject
         set => _tag = IsTag(value) ? value : throw new ArgumentException($"There is no tag \"{value}\"");
     }
 
-    /// <summary>Whether this object itself is switched on. See also <see cref="ActiveInScene"/>.</summary>
     public bool ActiveSelf { get; internal set; } = true;
 
     /// <summary>Whether this object and all objects above it are switched on and belong to a scene.</summary>
@@ -125,7 +124,7 @@ public sealed class SceneObject : EngineObject
 
     public List<T> GetComponents<T>() where T : class => [.. ComponentList.OfType<T>()];
 
-    /// <summary>Returns the first T on this object or below it, or null.</summary>
+    /// <summary>Returns the first T on this object or one of its children, or null.</summary>
     public T? GetComponentInChildren<T>(bool inactive = false) where T : class
     {
         if (!inactive && !ActiveInScene)

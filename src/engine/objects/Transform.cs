@@ -204,7 +204,7 @@ public class Transform : Component, IEnumerable<Transform>
     /// <summary>Called when a child was added, removed, reordered, switched on or switched off.</summary>
     protected internal virtual void ChildrenChanged() { }
 
-    /// <summary>Marks the world values of this object and everything below it as outdated.</summary>
+    /// <summary>Marks the world values of this object and all its children as outdated.</summary>
     protected internal void Outdate()
     {
         if (_outdated)

@@ -20,7 +20,6 @@ public abstract class Collider : Component
     /// <summary>Whether the collider only reports what enters it.</summary>
     [Authored] public bool IsTrigger;
 
-    /// <summary>The rigid body that the collider is a part of, or null.</summary>
     public RigidBody? AttachedBody => GetComponentInParent<RigidBody>();
 
     public Box Bounds

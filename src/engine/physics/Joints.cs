@@ -20,7 +20,7 @@ public static class Joints
 
     /// <summary>Connects two bodies at a point, like a knee. The second body can fold to one side only.</summary>
     /// <param name="axis">The axis around which the second body turns.</param>
-    /// <param name="side">The direction to which the second body folds, at a right angle to the first body.</param>
+    /// <param name="side">The direction in which the second body folds, such as backwards for a knee.</param>
     /// <param name="direction">The direction from the joint to the other end of the second body.</param>
     public static void Hinge(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, Vector3 side, Vector3 direction) =>
         Hinge(Host.Current.Store<Physics>().World, one.Inner, other.Inner, at, axis, side, direction);

@@ -133,7 +133,7 @@ public sealed partial class Physics : IDisposable
         var body = World.CreateRigidBody();
         for (int i = 0; i < contacts; i++)
             World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
-        // The first step fills the lists of contacts, and the second one empties them. Their memory stays reserved.
+        // The first step fills the lists of contacts, and the second one empties them. Later contacts then need no new memory.
         for (int i = 0; i < 2; i++)
             World.Step(0.001f, multiThread: false);
         World.Remove(body);
@@ -166,7 +166,7 @@ public sealed class RaySensor : Component
     /// <summary>The layers that the sensor reports, and the layers at which its ray ends. One bit for each layer.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
-    /// <summary>Objects that the ray passes through, together with everything below them.</summary>
+    /// <summary>Objects that the ray passes through, together with all their children.</summary>
     public List<SceneObject> Ignored { get; } = [];
 
     /// <summary>What the ray has hit, nearest first.</summary>

@@ -1,4 +1,4 @@
-// Objects that fall and fly. A rigid body consists of the colliders on its object and below it.
+// Objects that fall and fly. A rigid body consists of the colliders on its object and on all children of the object.
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
@@ -13,7 +13,7 @@ public enum ForceMode
 /// <summary>Moves its object by the laws of physics. A kinematic body does the opposite: it follows its object.</summary>
 public sealed class RigidBody : Component
 {
-    /// <summary>Radians per second. A torque with the mode VelocityChange or Acceleration cannot make a body spin faster.</summary>
+    /// <summary>Radians per second. A torque with the mode VelocityChange or Acceleration cannot make a body spin faster than this.</summary>
     const float FastestTurn = 7;
 
     Jitter2.Dynamics.RigidBody? _body;

@@ -15,7 +15,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
     }
 }
 
-/// <summary>An image that a camera draws into, with a transparent background. A <see cref="RawImage"/> shows it in a window.</summary>
+/// <summary>An image for a <see cref="RawImage"/>. A camera draws it, or it comes from a file.</summary>
 /// <param name="file">Path of an image file in the content. Empty if a camera draws the image.</param>
 public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
@@ -50,10 +50,10 @@ public sealed class Camera : Component
     /// <summary>The layers that the camera draws, one bit for each.</summary>
     [Authored] public int Layers = -1;
 
-    /// <summary>An object that this camera does not draw, together with everything below it.</summary>
+    /// <summary>An object that this camera does not draw, together with all its children.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Whether this camera always shows the colored outlines of objects.</summary>
+    /// <summary>Whether this is a thermal camera. It shows each <see cref="Outline"/>, even if outlines are switched off.</summary>
     [Authored] public bool IsThermal;
 
     /// <summary>The camera that shows the game on the screen, or null while there is none.</summary>
@@ -137,7 +137,7 @@ public sealed class VirtualCamera : Component
 
     bool _jumps = true;
 
-    /// <summary>Lets the camera jump to its new position in the next frame, without damping.</summary>
+    /// <summary>Makes the camera jump to its new position in the next frame, without damping.</summary>
     public void ForgetPrevious() => _jumps = true;
 
     protected internal override void OnEnabled()
@@ -225,7 +225,7 @@ public sealed class CameraDirector
     {
         foreach (var camera in _active)
             camera.Step(time);
-        var main = Mains.FindLast(camera => camera.Priority == 0);      // not the camera of a video, which has a higher priority
+        var main = Mains.FindLast(camera => camera.Priority == 0);      // main cameras with a higher priority are moved by other code
         if (!main.IsAlive() || Active is not { } active)
             return;
         if (!ReferenceEquals(active, _shown))

@@ -131,7 +131,7 @@ public sealed class ParticleSystem : Component
     /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whether the object's scale limits how far sprites fly: with a scale of 5, they fly 5 metres.</summary>
+    /// <summary>Whether the object's scale decides how far sprites fly. With a scale of 5, they disappear after 5 metres.</summary>
     [Authored] public bool EndsWithObject;
 
     /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt or content/effects/.</summary>

@@ -89,11 +89,11 @@ public sealed class Place : Component
     }
 }
 
-/// <summary>Lighting and fog that all places use instead of their own.</summary>
+/// <summary>Replaces the lighting and fog of all places while it is the value of <see cref="PlaceList.Biome"/>.</summary>
 /// <param name="Sky">Name of another lighting whose sky is shown, or empty.</param>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
-/// <summary>All active places, and what loading screens need to know about them.</summary>
+/// <summary>All active places and their lighting.</summary>
 public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }

@@ -19,7 +19,7 @@ public sealed class Material : DataAsset
 
     public void SetColor(string name, Color value) => _colors[name] = value;
 
-    /// <summary>Returns a material that does not change the look of an object.</summary>
+    /// <summary>Returns a material that leaves the colors of a shape unchanged.</summary>
     public static Material Plain()
     {
         var plain = new Material();
@@ -120,7 +120,7 @@ public sealed class Renderer : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
 }
 
-/// <summary>Turns the shape on its object into a hole, in which renderers with <see cref="Renderer.IsMasked"/> are visible.</summary>
+/// <summary>Turns the shape on the same object into a mask. Renderers with <see cref="Renderer.IsMasked"/> are visible only inside a mask.</summary>
 public sealed class SpriteMask : Component
 {
     [Authored] public int BackSortingOrder, FrontSortingOrder;

@@ -5,10 +5,10 @@ sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>After a push, the camera turns at most by Peak * <see cref="_speed"/> / <see cref="_rate"/>.</summary>
+    /// <summary>Calculated from <see cref="Damping"/>, so that <see cref="Push"/> turns the camera by the given degrees.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>The value of <see cref="_rate"/> with which the camera comes to rest about one second after a push.</summary>
+    /// <summary>The value of <see cref="_rate"/> if the camera should swing for one second.</summary>
     const float Rate = 4.5f;
 
     /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>

@@ -262,7 +262,7 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
-    /// <summary>Reads the position and size of an element. The values below "wide" replace them on a screen that is wider than high.</summary>
+    /// <summary>Reads the position and size of an element. The key "wide" contains the values for screens that are wider than high.</summary>
     static void ReadRect(RectTransform rect, YamlMappingNode node, string file)
     {
         if (node.Children.ContainsKey("scale"))

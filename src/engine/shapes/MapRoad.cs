@@ -3,13 +3,13 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class MapRoad(TableLine road)
 {
-    /// <summary>The last position on the road: the index of its last point.</summary>
+    /// <summary>The end of the road, as a position for <see cref="At"/>. This is not a length in metres.</summary>
     public float Length => road.Below.Count - 1;
 
     /// <summary>The indexes of all points that stand for a level of the campaign.</summary>
     public IEnumerable<int> Levels => Enumerable.Range(0, road.Below.Count).Where(i => road.Below[i].Word == "level");
 
-    /// <summary>Returns a point on the road: 2.5 is halfway between the points with the indexes 2 and 3. Forward is −z, as in all content tables.</summary>
+    /// <summary>Returns a point on the road. The position 2.5 lies between the points with the indexes 2 and 3.</summary>
     public Vector3 At(float position)
     {
         int point = Math.Clamp((int)position, 0, road.Below.Count - 2);

@@ -38,7 +38,7 @@ public sealed partial class MeshBuilder
 
     static float Cross(Vector2 a, Vector2 b) => a.X * b.Y - a.Y * b.X;
 
-    /// <summary>Returns a corner that is moved inwards, so that both its sides move by the same distance.</summary>
+    /// <summary>Returns the new position of a corner when the outline shrinks by <paramref name="width"/> on every side.</summary>
     static Vector2 Inset(Vector2 before, Vector2 corner, Vector2 after, float width)
     {
         var inwards = Left(before, corner) + Left(corner, after);

@@ -2,7 +2,7 @@
 // each ring can be anything between round and square. Bodies, barrels, trunks and boots are lofts.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>One of the rings that form a solid such as a barrel: the ring's height, half its width along x and z, and the shift of its center.</summary>
+/// <summary>The outline of a solid, such as a barrel, at one height. X and Z are half the width of the outline along these axes.</summary>
 public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Vector3? Color = null);
 
 public sealed partial class MeshBuilder
@@ -16,7 +16,7 @@ public sealed partial class MeshBuilder
 
     int Sides(int wanted)
     {
-        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf has two sides, and keeps them in scenery with fewer triangles
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // a leaf has only a front and a back, and the code below would add sides
         if (Coarse == 0 || isLeaf)
             return wanted;
         if (Coarse == 3)

@@ -19,7 +19,7 @@ public record struct Brush()
     // half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
-    // The level of detail from the word "coarse" in a content table, or 0 if there is none.
+    // The number after the word "coarse" in a content table, or 0 if there is none. Higher numbers mean fewer triangles.
     public int GivenCoarse = 0;
 
     // Returns the brightness at a position, so that a large area of ground has light and dark patches.
@@ -53,7 +53,7 @@ public sealed partial class MeshBuilder
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>Groups all triangles since the last call. They form one object of a place, such as a crate.</summary>
+    /// <summary>Groups all triangles since the last call as one object, such as a crate.</summary>
     /// <param name="origin">Position of the object, the same at every level of detail.</param>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
@@ -73,7 +73,8 @@ public sealed partial class MeshBuilder
     /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>Returns the box around all corners whose index is at least <paramref name="first"/>, in the coordinates of the frame.</summary>
+    /// <summary>Returns the box around the newest triangles, in the coordinates of <paramref name="frame"/>.</summary>
+    /// <param name="first">The value of <see cref="Corners"/> before these triangles were drawn.</param>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -83,7 +84,7 @@ public sealed partial class MeshBuilder
         return box;
     }
 
-    /// <summary>Moves, turns or scales everything that is drawn from now on. The matrix is relative to the current frame.</summary>
+    /// <summary>Moves, turns or scales everything that is drawn from now on.</summary>
     public void Move(Matrix4x4 frame) => Brush.Frame = frame * Brush.Frame;
 
     /// <summary>Draws a parallelogram as a solid of its own, so that its edges stay sharp.</summary>
@@ -93,7 +94,7 @@ public sealed partial class MeshBuilder
         Patch(corner, across, up, Brush.Color);
     }
 
-    /// <summary>Draws horizontal rectangles that face up, all as one solid.</summary>
+    /// <summary>Draws horizontal rectangles that face up.</summary>
     internal void Ground(IEnumerable<(Vector2 Low, Vector2 High)> parts)
     {
         solid++;
@@ -111,7 +112,7 @@ public sealed partial class MeshBuilder
     /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Sheet also uses its positions as texture coordinates. Move does not change those.
+        // The corners for Sheet() are also the texture coordinates, so Move() has to set the size of the rectangle.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)

@@ -1,5 +1,4 @@
-// Draws figures, which are the bodies of people. content/figures.txt and the files in
-// content/figures/ say who wears which shapes in which colors.
+// Draws people with their clothes. content/figures.txt and the files in content/figures/ describe each person.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;

@@ -29,7 +29,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How strongly scratches and stains show.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Called after each shape that is not part of another shape. Gets its line, frame (position, rotation, size) and box in that frame.</summary>
+    /// <summary>Called after each shape that is not part of another shape. The matrix moves the box to its place in the mesh.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
@@ -142,7 +142,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         catch (ContentException failure) when (isOutermost)
         {
-            // If this line has an unknown color, as in wood=blakc, the message complains about "wood". Complain about "blakc" instead.
+            // If this line has an unknown color, as in wood=blakc, the caught exception complains about "wood". The new one complains about "blakc".
             string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && IsMissing(option.Name)).Text;
             throw line.Wrong(unknown != null ? $"'{unknown}' is no color" : failure.Message, failure);
 

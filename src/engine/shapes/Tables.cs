@@ -11,7 +11,7 @@ using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
 
-/// <summary>Finds and reads tables. Each file is read only once.</summary>
+/// <summary>Reads tables from the text files in content/. Each file is read only once.</summary>
 public static class Tables
 {
     const string Extension = ".txt";
