@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>A section of the saved game.</summary>
+/// <summary>An object whose state is part of the saved game, such as the player's quests.</summary>
 public interface IPersistent
 {
     void Load(DataGame data);

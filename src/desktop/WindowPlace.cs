@@ -34,7 +34,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On Linux, the main monitor is 0, but the window may open on another one.
+        // A new window opens on the main monitor, except sometimes on Linux. On Linux, the main monitor has the number 0.
         int main = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         return Find(Storage.Current.Preferences.GetString(Key), screens, main);
     }

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Plays the particle effects that belong to its object.</summary>
 public sealed class FeedbackPlayer : Component
 {
     [Authored] ParticleSystem[] _particles = [];

@@ -117,7 +117,7 @@ public sealed class CameraController : Component
 
     public CameraItem? FindCameraByType(EnumCameraType type) => Array.Find(_cameras, item => item.type == type);
 
-    /// <summary>Returns how many seconds the transition between two cameras takes, or 0 if the main camera jumps.</summary>
+    /// <summary>Returns how many seconds the transition from one camera to another takes, or 0 if there is no transition.</summary>
     public float GetBlendTime(EnumCameraType from, EnumCameraType to) => Director.Blends.GetValueOrDefault((NameOf(from), NameOf(to)));
 
     public void ChangeSwitchCamera() => SetSwitchCamera(_switchCameras.GetNextLoopedIndex(_activeSwitchCamera));

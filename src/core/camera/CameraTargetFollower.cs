@@ -7,7 +7,7 @@ public enum UpdatePhase
     AfterFrame,
 }
 
-/// <summary>Coordinates that an object keeps while it follows a target. Along an axis that is null, the object moves with the target.</summary>
+/// <summary>The position of an object that follows a target. A coordinate that is null is copied from the target.</summary>
 public sealed class NullableVector3(float? x = null, float? y = null, float? z = null)
 {
     public float? X = x, Y = y, Z = z;
@@ -24,7 +24,7 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
     }
 }
 
-/// <summary>A smooth movement of the cameras to a new target. With <see cref="Ease.Unset"/>, it has no effect.</summary>
+/// <summary>A smooth movement of the cameras to a new target. The duration is in seconds.</summary>
 public sealed class CameraTransition(Ease easing, float duration)
 {
     public Ease Easing = easing;

@@ -146,7 +146,6 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>Sets the width of the slider one frame later, when the layout has placed the circles on it.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

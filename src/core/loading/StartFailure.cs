@@ -30,7 +30,7 @@ public sealed class StartFailure : Component
     /// <summary>The error that stopped the game, or null.</summary>
     public static Exception? Cause => Of.Cause;
 
-    /// <summary>Logs an error. Shows the first one to the player.</summary>
+    /// <summary>Logs an error. Also shows it to the player, unless he already sees an earlier error.</summary>
     public static void Report(Exception cause)
     {
         Log.Error(cause is StartRefusal ? cause.Message : $"The game cannot go on: {cause}");

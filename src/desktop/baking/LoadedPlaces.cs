@@ -1,4 +1,4 @@
-// The places (scenery from content/places) that can be drawn. Each is built once for every lighting, such as day and evening.
+// The places (scenery from content/places) that can be drawn. Each is built separately for day, evening and other light.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -66,7 +66,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>Returns a place in the requested lighting. Until it is ready, returns another lighting of this place, or null.</summary>
+    /// <summary>Returns a place with the requested light. Until it is ready, returns the same place with different light, or null.</summary>
     /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {
@@ -155,7 +155,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>Removes the old versions of a place, in all lightings.</summary>
+    /// <summary>Removes all old versions of a place.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)
@@ -186,7 +186,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // The markings of a place look the same in every lighting, so all its lightings share one texture.
+        // If this place is already loaded with different light, its texture is used again.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

@@ -11,7 +11,7 @@ sealed class Markings : IMarkings
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly MeshBuilder _builder = new();
 
-    /// <summary>Adds a marking from a line of content/places: marking NAME color x y z height [width]. With flat=1, it lies on the ground.</summary>
+    /// <summary>Adds a marking, such as a word on a wall. content/shapes/props.txt explains the format of the line.</summary>
     public void Add(TableLine line, Matrix4x4 frame, Vector3 color)
     {
         string name = line.Text(0);

@@ -1,5 +1,4 @@
-// Does long work on another thread, so that the game does not freeze. Each workshop has
-// its own host (the state of a running game), because a host belongs to one thread.
+// Does long work on another thread, so that the game does not freeze.
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
@@ -41,6 +40,7 @@ sealed partial class Workshop(float share) : IDisposable
     /// <param name="isWaitedFor">True if the game cannot go on without the result.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
+        // After a fight, the thread still has a low priority. Linux cannot raise the priority again, so a new thread is started.
         bool isTooCalm = _worker is { IsCalm: true } && !IsFight;
         if (_worker == null || isTooCalm)
         {
@@ -80,7 +80,7 @@ sealed partial class Workshop(float share) : IDisposable
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>The thread of a workshop. A fight lowers its priority. Linux cannot raise it again, so a new thread replaces it.</summary>
+    /// <summary>The thread of a workshop. It gets a low priority during a fight.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;

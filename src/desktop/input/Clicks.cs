@@ -7,7 +7,7 @@ namespace Korvel.Desktop;
 /// <param name="heard">Presses and releases that the operating system has reported. On some computers, it reports none.</param>
 sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
 {
-    /// <summary>Milliseconds by which the operating system may report a click later than raylib.</summary>
+    /// <summary>The operating system may report a click up to this many milliseconds after raylib.</summary>
     const long Latest = 1000;
 
     /// <summary>Presses and releases that raylib has reported first. If the operating system reports one again before Until, it is ignored.</summary>
@@ -26,8 +26,8 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // An event counts if raylib reports the same. It also counts if the next event
-            // is already waiting, because raylib misses such short clicks.
+            // An event from the operating system counts if raylib confirms it. If a second event is
+            // already waiting, the click was too short for raylib to notice, and counts anyway.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);

@@ -12,7 +12,7 @@ sealed class HiddenArrow
 
     Vector2 _from, _to;
 
-    /// <summary>A jump of the mouse arrow that still has to be added to <see cref="Jumps"/>, or null if there is none.</summary>
+    /// <summary>The mouse arrow's latest jump to the middle of the window, or null if <see cref="Jumps"/> already contains it.</summary>
     Jump? _jump;
 
     /// <summary>Add this to the mouse arrow's position to find out where it would be if it had never jumped to the middle of the window.</summary>

@@ -146,7 +146,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
                 }
     }
 
-    /// <summary>Puts a small image into all mipmaps, and copies only the changed part to the texture.</summary>
+    /// <summary>Copies a small image into this one and its mipmaps. Then copies the changed part to a texture.</summary>
     /// <param name="largest">The largest mipmap in the texture: 0 is the full size, 1 is half of it.</param>
     public void Put(Bitmap picture, int x, int y, uint texture, int largest)
     {
@@ -163,7 +163,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <summary>Copies the pixels to a texture: one small piece whenever the caller takes an element of the result.</summary>
+    /// <summary>Copies the pixels to a texture in small steps, so that the caller can spread them over several frames.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
         for (int level = 0, from = First; level < Count; level++)

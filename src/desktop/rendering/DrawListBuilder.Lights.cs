@@ -1,4 +1,4 @@
-// The lightings from content/daylight, such as "docks-evening". Each has its own sky.
+// Loads the settings for sun, sky and fog from content/daylight, and paints the sky.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -20,10 +20,10 @@ sealed partial class DrawListBuilder
     readonly Workshop _skies = new(0.5f);
     readonly Dictionary<string, Light> _lights = [];
 
-    /// <summary>The texture of the current sky. It stays visible until the sky of a new lighting is ready.</summary>
+    /// <summary>The texture of the current sky. It stays visible until the next sky is painted.</summary>
     uint _sky;
 
-    /// <summary>Returns a lighting by its name. Until its sky is painted, the previous sky is used.</summary>
+    /// <summary>Returns an entry of content/daylight, such as "docks-evening". Until its sky is painted, the previous sky is returned instead.</summary>
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))

@@ -203,7 +203,7 @@ sealed partial class DrawListBuilder : IDisposable
     {
         const float shares = 3;                     // with this value, the fog has 95 % of its highest density at FogEnd
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
-        DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
+        DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader takes the square root of all colors at the end
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);
         if (biome.Sky.Length > 0)
             DrawList.Sky = LightOf(biome.Sky).Sky;
@@ -227,7 +227,7 @@ sealed partial class DrawListBuilder : IDisposable
             else
                 isComplete = false;
         }
-        // Other lightings of these places are loaded only when everything visible is complete.
+        // When everything visible is ready, also prepares the places for a later change of light.
         for (int i = 0; isComplete && i < places.Count; i++)
             foreach (string other in list.BakedLights)
             {

@@ -50,7 +50,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Copies the mesh to the graphics card: one small piece whenever the caller takes an element of the result.</summary>
+    /// <summary>Copies the mesh to the graphics card in small steps, so that the caller can spread them over several frames.</summary>
     /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0 to reserve it now.</param>
     public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
     {
@@ -82,7 +82,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Reserves memory for a copy of the vertices with another lighting. Pass the result to <see cref="Fill"/>.</summary>
+    /// <summary>Reserves memory for a copy of the vertices with different light. Pass the result to <see cref="Fill"/>.</summary>
     public uint Reserve() => NewVertices(_vertexCount);
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
@@ -112,7 +112,8 @@ sealed unsafe class GpuMesh : IDisposable
 
     public static Parts OfPlace(Mesh mesh, Cell[] cells)
     {
-        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];       // without a graphics card, each cell is SeenFrom.Near or SeenFrom.Far
+        // SeenFrom.Near and SeenFrom.Far are used only for computers without a graphics card.
+        bool isForSoftware = cells is [{ Seen: not SeenFrom.Everywhere }, ..];
         return new(mesh, cells, isForSoftware ? new TriangleSieve(mesh) : null, []);
     }
 
@@ -271,7 +272,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Appends the triangles of one square of the ground to <paramref name="sorted"/>, and returns them as a cell.</summary>
+    /// <summary>Appends triangles to <paramref name="sorted"/>, and returns a cell that contains them.</summary>
     static Cell Take(List<uint> indices, Vertex[] vertices, List<uint> sorted)
     {
         var box = Box.Empty;

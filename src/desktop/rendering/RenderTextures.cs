@@ -8,7 +8,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>An empty image. Drawing it compiles the shaders for images.</summary>
+    /// <summary>An empty image. Drawing it while a level loads compiles the shaders, so that the fight does not freeze.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];

@@ -13,7 +13,7 @@ sealed class TriangleSieve
     /// <summary>The plane of each triangle: the direction that it faces, and its distance from the origin.</summary>
     readonly float[] _x, _y, _z, _distance;
 
-    /// <summary>The corners of each triangle: x, y and z of the first, then of the second and third.</summary>
+    /// <summary>Nine arrays: x, y and z of the first, second and third corner of each triangle.</summary>
     readonly float[][] _corners = new float[9][];
     int _count;
 

@@ -221,7 +221,7 @@ static class Synthesizer
 
             public readonly bool IsTuned => _scale > 0;
 
-            /// <param name="frequency">Limit in Hz. <see cref="Pass"/> removes the frequencies above or below it.</param>
+            /// <param name="frequency">Limit in Hz. The filter removes either the frequencies above it or those below it.</param>
             /// <param name="peak">Factor for the volume of the frequencies at the limit. Above 1 they stand out.</param>
             public void Tune(float frequency, float peak)
             {

@@ -303,7 +303,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // an empty image, to compile the shaders for images
+            Picture(RenderTextures.Nothing, 0, 0);          // draws an empty image, to compile the shaders before a fight
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);

@@ -20,7 +20,7 @@ sealed class IconAtlas : IDisposable
     /// <summary>Width and height of the texture with all icons, in pixels.</summary>
     const int Size = 3328;
 
-    /// <summary>In content/icons.txt, a size above this number of pixels is the width of an icon, not its height.</summary>
+    /// <summary>In content/icons.txt, the size of an icon is its height in pixels. A size above this limit is the width instead.</summary>
     const int LargestHeight = 400;
 
     /// <summary>Milliseconds between two searches for missing icons in the open windows.</summary>
@@ -134,7 +134,7 @@ sealed class IconAtlas : IDisposable
         Bitmap.Write(writer, atlas.Picture);
     }
 
-    /// <summary>Loads the icons from disk, then draws those that are missing. Does one small step whenever the caller takes an element of the result.</summary>
+    /// <summary>Loads the icons from disk, then draws the missing ones. Works in small steps, so that the caller can spread them over several frames.</summary>
     IEnumerable<bool> Draw(Task<Atlas?> reading)
     {
         while (!reading.IsCompleted)
@@ -148,7 +148,7 @@ sealed class IconAtlas : IDisposable
             if (_parts.Count == lines.Length)
                 yield break;
             _keptCount = _parts.Count;
-            yield return true;          // the menu can appear before the missing icons are drawn
+            yield return true;          // pauses, so that the menu can appear before the missing icons are drawn
         }
         foreach (bool step in DrawMissing(lines, kept?.Picture))
             yield return step;
@@ -165,7 +165,7 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <summary>Draws the icons that are not in the texture yet. Does one small step whenever the caller takes an element of the result.</summary>
+    /// <summary>Draws the icons that are not in the texture yet, in small steps that the caller can spread over several frames.</summary>
     /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {

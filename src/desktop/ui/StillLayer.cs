@@ -33,7 +33,7 @@ sealed unsafe class StillLayer : IDisposable
         _frame++;
     }
 
-    /// <summary>Reports a visible rectangle, in pixels from the bottom left corner. It is drawn again if something about it has changed.</summary>
+    /// <summary>Remembers what a rectangle of the interface looks like. If this changes in the next frame, the rectangle is drawn again.</summary>
     /// <param name="look">The vertices of the rectangle, with their colors.</param>
     /// <param name="texture">The texture that is visible in this area.</param>
     /// <param name="isMoving">True if the texture may change in every frame.</param>
