@@ -41,7 +41,7 @@ public static class Files
         return new FileStream(file, options);
     }
 
-    /// <summary>Replaces a file by another, finished file. On Windows, tries again for up to one second.</summary>
+    /// <summary>Moves a file to another path, and overwrites an older file there. If this fails on Windows, tries again for up to one second.</summary>
     /// <param name="isQuick">True to return before the disk has stored the change.</param>
     public static void Replace(string complete, string file, bool isQuick = false)
     {
@@ -138,7 +138,7 @@ public static class Files
         }
     }
 
-    /// <summary>Waits until the new name of a file is on the disk. Otherwise a power failure could bring back the old file.</summary>
+    /// <summary>Waits until the disk has stored that a file was renamed. Until then, a power failure could bring back the old file.</summary>
     static void FlushFolderOf(string file)
     {
         if (OperatingSystem.IsWindows())
@@ -153,7 +153,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // Without "libc", the game cannot wait until the new name of the file is on the disk.
+            // Without "libc", the game does not wait for the disk.
         }
     }
 

@@ -5,7 +5,7 @@ namespace Korvel;
 
 public static class Numbers
 {
-    /// <summary>Cuts off the fraction. A finite number that does not fit becomes the nearest int.</summary>
+    /// <summary>Cuts off the fraction. Returns the nearest int for a number that does not fit, 0 for NaN, and int.MinValue for infinity.</summary>
     public static int ToInt32(double value)
     {
         if (value > int.MinValue && value < int.MaxValue)

@@ -12,7 +12,6 @@ public interface IMetaStruct
 
     void SyncFields(MetaSyncContext ctx);
 
-    /// <summary>Sets all fields to their defaults.</summary>
     void Reset();
 }
 

@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // The symbols to which itype and inamed refer. They are looked up at the first use, and then kept.
+    // These fields keep the results of the properties Type, Named and Function after their first use.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;

@@ -27,7 +27,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
 
     public ClassSymbol? super_class => _super_class.Get();
 
-    /// <summary>The members of the base classes, then those of this class. Throws before <see cref="Setup"/> was called.</summary>
+    /// <summary>The members of the base classes, then those of this class. Throws if <see cref="Setup"/> has not been called.</summary>
     public SymbolsStorage AllMembers => _all_members ?? throw new InvalidOperationException($"The class {name} is not set up");
 
     public void SetSuperAndInterfaces(ClassSymbol? super, IReadOnlyList<InterfaceSymbol>? interfaces)

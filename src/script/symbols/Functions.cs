@@ -32,7 +32,7 @@ public readonly record struct FuncArgsInfo(uint bits)
     public bool IsDefaultArgUsed(int index) => (bits >> index + 6 & 1) != 0;
 }
 
-/// <summary>The type of a function: its arguments, its result, and whether a call can take several frames.</summary>
+/// <summary>The type of a function: its arguments, its result, and whether the function can wait.</summary>
 public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
 {
     public const uint CLASS_ID = 14;

@@ -60,7 +60,6 @@ public sealed class Types : INamedResolver
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool IsPlain(IType? type) => type == Float || type == Int || type == Bool;
 
-    /// <summary>The class "Type". Its values are types.</summary>
     public static readonly ClassSymbolNative ClassType = new(null, "Type", static (_, result, type) => result.SetObj(null, type), null);
 
     static Types()

@@ -40,7 +40,7 @@ public delegate void FieldGetter(VM.Frame frame, Val ctx, Val result, FieldSymbo
 /// <summary>Sets a field of the object in "ctx". If the object is a struct, "ctx" gets the changed struct.</summary>
 public delegate void FieldSetter(VM.Frame frame, Val ctx, Val value, FieldSymbol field);
 
-/// <summary>Returns the value object in which the field is stored, not a copy.</summary>
+/// <summary>Returns the field's own <see cref="Val"/>, not a copy.</summary>
 public delegate Val FieldRef(VM.Frame frame, Val ctx, FieldSymbol field);
 
 public class FieldSymbol(Origin? origin, string name, Proxy<IType> type, FieldGetter? getter, FieldSetter? setter, FieldRef? getref = null,

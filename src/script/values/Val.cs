@@ -1,8 +1,8 @@
-// A value of a script: up to four numbers, and an object. Values are reused, so they count their references. If the object is a
-// list, a map or a function, each reference to the value also counts as a reference to the object.
+// A value of a script: up to four numbers, and an object. Values are reused, so each value counts its references.
+// Retain and Release also change the reference count of a list, map or function in the value.
 //
-// Val.New gives you one reference: release it once, or pass it on. A stack takes over the reference of a value that is pushed.
-// Lists and maps return their own element, without a new reference.
+// Val.New returns a value with one reference. Release this value once, or push it to a stack.
+// Do not release a value that you have only read from a list or a map.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 
@@ -183,7 +183,7 @@ public sealed class Val
     /// <summary>Adds a reference to the list, map or function in this value, but not to the value itself.</summary>
     public void RetainPayload() => _refc?.Retain();
 
-    /// <summary>Copies the content of another value, but adds no reference to the list, map or function in it.</summary>
+    /// <summary>Copies the content of another value without changing any reference count.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public void ValueCopyFrom(Val source)
     {

@@ -1,6 +1,6 @@
 namespace quill;
 
-/// <summary>A map of a script. Keys and values are copied when they are added.</summary>
+/// <summary>A dictionary for scripts. It copies each key and each value that is added.</summary>
 public sealed class ValMap : ValRefcounted
 {
     /// <summary>A key of the map. Keys are equal if their contents are equal.</summary>

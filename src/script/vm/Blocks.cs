@@ -8,7 +8,7 @@ public enum BlockType : byte
     FUNC = 0, SEQ = 1, DEFER = 2, PARAL = 3, PARAL_ALL = 4, IF = 7, WHILE = 8, FOR = 9, DOWHILE = 10,
 }
 
-/// <summary>The code after "defer". It runs when the function or block around it ends for any reason. It cannot wait.</summary>
+/// <summary>The code after "defer". It runs when the function or block around it ends for any reason. It must not call functions that wait.</summary>
 public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
 {
     /// <summary>Runs all "defer" blocks, the last one first, even if one of them fails. Then throws the first error.</summary>

@@ -1,4 +1,4 @@
-// A coroutine is something for which a script waits: a native function that needs several frames, or a block such as "paral".
+// A coroutine is something for which a script waits: a native function that does not finish at once, or a block such as "paral".
 // Coroutines are reused, so Cleanup is called each time a coroutine has finished or is cancelled.
 namespace quill;
 
@@ -6,7 +6,7 @@ public abstract class Coroutine
 {
     internal Pool<Coroutine> pool = null!;
 
-    /// <summary>Continues the work. Sets the status to RUNNING until it is finished, then pushes the results to exec.stack, the last one first.</summary>
+    /// <summary>Continues the work. If the work needs another tick, sets the status to RUNNING. Otherwise pushes the results to exec.stack.</summary>
     public abstract void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status);
 
     /// <summary>Releases everything that the coroutine uses, and resets it for its next use.</summary>

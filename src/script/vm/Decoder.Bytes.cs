@@ -53,7 +53,7 @@ sealed partial class Decoder
         }
     }
 
-    /// <summary>Returns where the chain of jumps after a "&amp;&amp;" or "||" ends, or null if a value is needed, as in "x = a || b".</summary>
+    /// <summary>For "if a || b", returns the address at which the code continues if "a" is true. For "x = a || b", returns null.</summary>
     int? ShortCut(int ip)
     {
         int next = Next(ip);

@@ -3,7 +3,7 @@ namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
 {
-    /// <summary>The index in VM.scratch for a number that a step has looked up, such as the value of a field.</summary>
+    /// <summary>The index in VM.scratch of a number that was read from a field, a list or a map.</summary>
     internal const int Slot = 1;
 
     const int MostOperands = 30, MostLocals = 64;
@@ -208,7 +208,7 @@ sealed partial class Decoder(Code code, int min, int max)
             at += 2;
         }
         bool canFillVariables = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
-        int infoVariable = count - 1;       // contains the FuncArgsInfo of the call
+        int infoVariable = count - 1;       // index of the variable that stores the FuncArgsInfo of the call
         Real(new()
         {
             Operation = Operation.InitFrame, Argument = count, Ip = at, b = (short)first,
@@ -219,7 +219,7 @@ sealed partial class Decoder(Code code, int min, int max)
 
     bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
-    /// <summary>Adds the steps for a "return".</summary>
+    /// <summary>Adds the steps for a "return". Returns -1 to say that the code does not continue here.</summary>
     int Return()
     {
         Flush();
@@ -291,7 +291,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
         if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
         {
-            // If the result is a text, it goes to the stack. The earlier operands have to be below it.
+            // The result may be a text, which goes to the stack. Flush first puts the earlier operands there.
             Flush();
             step.Operation = Operation.AddAny;
             Result(step, NumberType.Float);

@@ -49,10 +49,10 @@ struct Step
     /// <summary>True to invert the result of a comparison.</summary>
     [FieldOffset(5)] public bool Negated;
 
-    /// <summary>The index of the first operand: a variable, or a number in VM.scratch if <see cref="A"/> is Scratch.</summary>
+    /// <summary>The first operand is at this index of an array, such as the local variables. The field <see cref="A"/> selects the array.</summary>
     [FieldOffset(6)] public short a;
 
-    /// <summary>The index of the second operand: a variable, or a number in VM.scratch if <see cref="B"/> is Scratch.</summary>
+    /// <summary>The second operand is at this index of an array, such as the local variables. The field <see cref="B"/> selects the array.</summary>
     [FieldOffset(8)] public short b;
 
     // The next three fields share their bytes, because no step needs two of them.
@@ -74,7 +74,7 @@ struct Step
     [FieldOffset(24)] public double Number;
 }
 
-/// <summary>The code of a module as bytes, and the steps that have been made from them so far.</summary>
+/// <summary>The code of a module: its bytes, and the decoded instructions (steps) that have been made from them so far.</summary>
 sealed class Code(byte[] bytes, Const[] constants)
 {
     public readonly byte[] Bytes = bytes;

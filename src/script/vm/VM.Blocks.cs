@@ -1,4 +1,4 @@
-// Starts the blocks of the language: sequences, "paral", "paral_all" and "defer".
+// Creates the coroutines that run script blocks, such as "paral".
 namespace quill;
 
 public sealed partial class VM

@@ -1,4 +1,3 @@
-// Calls functions. Usually, a call puts the arguments directly into the variables of the function.
 using System.Runtime.CompilerServices;
 
 namespace quill;

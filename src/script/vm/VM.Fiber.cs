@@ -26,8 +26,8 @@ public sealed partial class VM
         /// <summary>The nesting depth: 1 for a script, 2 for a block in it, and so on.</summary>
         internal int depth;
 
-        /// <summary>Cancels what the code is waiting for, then ends its calls, the innermost first.</summary>
-        /// <param name="calls">How many of the outermost calls stay open.</param>
+        /// <summary>Cancels what the code is waiting for, then ends its newest calls.</summary>
+        /// <param name="calls">Number of older calls that stay open.</param>
         internal void Leave(Frame frame, int calls, ref Exception? failure)
         {
             if (coroutine is { } waiting)
@@ -42,7 +42,7 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // otherwise, the deferred code of many calls could fill the stack of regions
+                    regions.Dec();          // makes room for the deferred code of the other calls
             }
         }
     }
@@ -68,7 +68,7 @@ public sealed partial class VM
         /// <summary>The result of the last tick.</summary>
         public BHS Status => status;
 
-        /// <summary>The results of the function that the fiber has run. Read them before another fiber is started, which may reuse this object.</summary>
+        /// <summary>The results of the function that the fiber has run. Read them before you start another fiber: it may overwrite them.</summary>
         public FixedStack<Val> result { get; } = new(32);
 
         /// <summary>True if the fiber was stopped or has ended by itself.</summary>

@@ -1,4 +1,4 @@
-// Steps that read a field, an element of a list or an entry of a map.
+// Reads fields, elements of lists and entries of maps for a running script.
 namespace quill;
 
 public sealed partial class VM

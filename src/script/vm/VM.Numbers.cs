@@ -1,4 +1,4 @@
-// Steps that calculate. They read and change variables without creating value objects.
+// Calculates with the numbers in script variables, without creating value objects.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 

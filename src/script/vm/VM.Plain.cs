@@ -6,7 +6,7 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>Runs the instruction at the current address. It can neither jump nor wait.</summary>
+    /// <summary>Runs one script instruction that neither jumps nor waits.</summary>
     void ExecutePlain(ExecState exec, Frame frame, ValStack stack, Val[] locals)
     {
         var code = frame.code.Bytes;
@@ -104,7 +104,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // After "x as T", the script can use the members of T, so the result gets the type T unless it is null.
+                // In "x as T", "x" may have a more general type, which lacks the members of T.
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);

@@ -43,13 +43,12 @@ public sealed partial class VM : INamedResolver
     readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
 
-    /// <summary>Number of ticks that run inside each other. It is above 1 if a native function runs another script.</summary>
+    /// <summary>Number of nested calls of Tick. It is above 1 while a native function runs another script.</summary>
     int ticking;
 
     /// <summary>How many loop iterations and calls are still allowed in the current tick: see MOST_TURNS.</summary>
     int turns_left;
 
-    /// <summary>The state of the code that is running now, or null.</summary>
     internal ExecState? running;
 
     public VM(Types? types, IModuleLoader loader)
