@@ -96,7 +96,7 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
-        /// <summary>Plays an operation. If the player does not fall, he leaves it after a random time. Returns whether he has won.</summary>
+        /// <summary>Plays an operation for a random time, or until the player falls. Returns whether he has beaten enough waves to win.</summary>
         public bool PlayOperation(string folder, Random random, string card)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };

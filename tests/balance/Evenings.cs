@@ -24,7 +24,7 @@ sealed class Evenings(int seed)
     /// <summary>Gives the player the rewards of one evening. Returns the length of the evening in minutes.</summary>
     public float Play(int evening)
     {
-        if (evening == 9)                           // the day on which the second season begins
+        if (evening == 9)
             Journey.BeginSeason();
         var energy = G.Character.EnergyRegeneration;
         energy.AddEnergy(EnergyHelper.GetEnergyDeficit());

@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Checks that a shot at a sign on the screen hits the object that the sign marks.</summary>
 static class Pointers
 {
-    /// <summary>Each sign marks an object. In at least this share of all frames, a shot at the sign has to hit the object.</summary>
+    /// <summary>The lowest allowed share of frames in which a shot at a sign on the screen would hit the object that the sign marks.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)

@@ -15,7 +15,7 @@ enum Buyer
     Never,
 }
 
-/// <summary>Collects and spends the coins and parts of a simulated player.</summary>
+/// <summary>Buys items and upgrades for a simulated player.</summary>
 sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 {
     readonly Random _chance = new(seed);

@@ -78,7 +78,7 @@ static class Warnings
             public float Warned,            // the time at which the current warning sign appeared
                 Seen = -Pause * 2,          // the last time at which a warning sign was visible
                 Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // seconds from the last shot to the previous frame
+                SinceShot;                  // seconds since the last shot
         }
     }
 }

@@ -12,7 +12,7 @@ public class LevelLayoutTests
     const string ToTheEast = "- {name: PlayerCover0, use: Levels/StandingCover, position: [-20, 0, 0], rotation: [0, 90, 0]}\n"
         + "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [-8, 0, 0], rotation: [0, -90, 0]}";
 
-    /// <summary>The walls and containers of the test level. The last two protect the player and the enemy of <see cref="ToTheEast"/>.</summary>
+    /// <summary>The walls and containers of the test level, with their positions and angles.</summary>
     const string Field = """
         wall 0 0 -0.8
         wall 0 0 -11.2

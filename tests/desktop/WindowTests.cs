@@ -55,7 +55,6 @@ public sealed class WindowTests : IDisposable
         Assert.True(letters is > 0.15f and < 0.7f, $"The player's health cannot be read: {letters:P0} of its area is white");
     }
 
-    /// <summary>The player can maximise the window with a key even while he aims.</summary>
     [Fact]
     public void While_the_player_aims_a_change_of_the_window_does_not_move_the_crosshair()
     {

@@ -57,10 +57,10 @@ sealed class Ear
         _energies.Add(energy / (samples.Length / 2));
     }
 
-    /// <summary>Returns the loudness (LUFS) of the loudest among several overlapping parts of the sound.</summary>
-    /// <param name="first">The block at which the first part begins. Each call of <see cref="Hear"/> adds one block.</param>
-    /// <param name="count">The number of parts. Each begins one block after the one before.</param>
-    /// <param name="stretch">The length of each part in blocks.</param>
+    /// <summary>Finds the loudest part of the sound, and returns its loudness in LUFS.</summary>
+    /// <param name="first">The block at which the search begins. Each call of <see cref="Hear"/> adds one block.</param>
+    /// <param name="count">The number of blocks at which a part may begin.</param>
+    /// <param name="stretch">The length of a part in blocks.</param>
     public float Loudest(int first, int count, int stretch)
     {
         double loudest = 0;

@@ -45,7 +45,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The path of an object at which the player shoots whenever he can, or an empty string.</summary>
     public string Aim { get; init; } = "";
 
-    /// <summary>Whether the player gets new health whenever he has little, so that he does not fall.</summary>
+    /// <summary>Whether the player's health is restored when it is low, so that he does not fall.</summary>
     public bool Stands { get; init; }
 
     /// <summary>The player's only weapon, such as "pistol". Empty to leave his weapons unchanged.</summary>
@@ -60,7 +60,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whether the player gets up after a fall, so that the fight goes on.</summary>
     public bool GetsUp { get; init; }
 
-    /// <summary>The number of images that a strip shows before its event, such as a kill.</summary>
+    /// <summary>The strip of images for an event, such as a kill, begins this many images before the event.</summary>
     const int Before = 2;
 
     /// <summary>Called in each frame of the fight, to control the player. If it returns false, the bot controls him.</summary>
@@ -75,7 +75,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The folder of the game's cache, or null for the one that all runs share.</summary>
     public string? Cache { get; init; }
 
-    /// <summary>Called for each frame. Must run the frame by calling its argument, and can measure how long that takes.</summary>
+    /// <summary>Called for each frame, to measure how long it takes. The argument is an action that runs the frame, and must be called.</summary>
     public Action<Action>? Around { get; init; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
@@ -139,7 +139,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return picture;
         }
 
-        var all = new List<byte[]>();           // one image for each second of the fight; the strip of the whole fight shows some of them
+        var all = new List<byte[]>();           // one image for each second of the fight
         var seen = reel.Play(!isWhole ? null : frame =>
         {
             if (frame % 60 == 30)

@@ -19,8 +19,8 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    const float Arriving = 0.5f,    // seconds for which the test goes on measuring the camera after each run
-        Standing = 1.5f;            // seconds from the end of a run until the test kills all enemies, so that the player runs on
+    const float Arriving = 0.5f,    // seconds for which the camera is still measured after the player has reached a cover
+        Standing = 1.5f;            // seconds that the player spends at a cover before the test kills all enemies, so that he runs on
 
     /// <summary>The camera counts as standing still if it is less than this many degrees from its final direction.</summary>
     const float Near = 3;

@@ -36,7 +36,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>For each enemy, cover and reason: in how many frames the enemy was not visible.</summary>
+    /// <summary>Counts the frames in which an enemy was not visible. The key says which enemy, at which cover, and why.</summary>
     readonly Dictionary<string, (int Frames, float FirstSecond)> _unseen = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;

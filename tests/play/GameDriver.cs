@@ -43,7 +43,7 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Seconds that a level may take to load.</summary>
     public float Patience { get; init; } = 20;
 
-    /// <summary>Called for each frame. Must run the frame by calling its argument, and can measure how long that takes.</summary>
+    /// <summary>Called for each frame, to measure how long it takes. The argument is an action that runs the frame, and must be called.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
@@ -209,7 +209,7 @@ sealed partial class GameDriver : IDisposable
 
     public void AwaitEnemies() => Until("enemies", 30, static () => Enemies.Count > 0 && State(Unit) == "cover");
 
-    /// <summary>Gives up a level, or an operation that is not won yet.</summary>
+    /// <summary>Leaves a fight that is not won yet.</summary>
     public void Leave()
     {
         Press("LevelPauseWindow", "Pause");

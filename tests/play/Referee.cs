@@ -17,7 +17,7 @@ sealed class Referee
     /// <summary>Seconds for which an enemy may fire without being visible.</summary>
     const float LongestUnseen = 0.5f;
 
-    /// <summary>Height in metres. Below it, a script may move the boss Heron to another place in one frame.</summary>
+    /// <summary>Height in metres below which the boss Heron is hidden under water. A script may then move her to another place in one frame.</summary>
     const float Unseen = -2;
 
     /// <summary>Points around the crosshair, in pixels. If all of them are on one enemy, a shot is sure to hit it.</summary>
@@ -61,7 +61,7 @@ sealed class Referee
 
     void CheckHit()
     {
-        // More health is no fault: a medic may have revived the enemy.
+        // After a hit, the enemy has less health, or more if a medic has just revived it.
         if (HealthOf(_aimedAt) == _health && IsSurelyHit(_aimedAt))
             Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", but nothing happened");
     }
@@ -129,7 +129,7 @@ sealed class Referee
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the screen";
     }
 
-    /// <summary>Whether the object blocks all units. "Door" is a shield that some enemies carry.</summary>
+    /// <summary>Whether the object is fixed in its place. "Door" is a shield that some enemies carry.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;

@@ -23,7 +23,7 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds with a floating text, such as the damage of a hit. Includes all seconds of <see cref="Unreadable"/>.</summary>
+    /// <summary>Seconds in which a floating text, such as the damage of a hit, was visible, or texts covered each other.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>Seconds in which texts covered each other.</summary>

@@ -157,7 +157,7 @@ public class StartTests
             Assert.True(Until(host, () => G.ECS != null), "no other program uses the file any more");
     }
 
-    /// <summary>The player has not won a level yet, so notifications begin only if the settings ask for 0 levels.</summary>
+    /// <summary>The number says how many levels the player must win before notifications begin. He has not won any yet.</summary>
     [Theory]
     [InlineData(3, false)]
     [InlineData(0, true)]

@@ -12,7 +12,7 @@ public class SceneLightTests
         ComponentTypes.Add(typeof(BiomeLightingSwitcher).Assembly);
         var content = new MemoryContent();
         (content["assets/Day.yaml"], content["assets/Dusk.yaml"]) = (Settings + "desert", Settings + "dusk\nFogEnd: 90");
-        content["assets/Fog.yaml"] = "class: BiomeLightingSettings";        // sets no light, only the default fog
+        content["assets/Fog.yaml"] = "class: BiomeLightingSettings";        // without a light
         foreach (string name in new[] { "Day", "Dusk", "Fog" })
             content[$"templates/{name}.yaml"] = $"components:\n- BiomeLightingSwitcher: {{_settings: \"@{name}\"}}";
         content["templates/Bare.yaml"] = "components: [BiomeLightingSwitcher]";

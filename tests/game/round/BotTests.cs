@@ -149,7 +149,7 @@ public class BotTests
 
     static float PauseHeight => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
 
-    /// <summary>Plays the first boss's level until the camera moves to him. Returns the y coordinate of the pause button before that.</summary>
+    /// <summary>Plays until the first boss appears and the pause button slides away. Returns the button's usual y coordinate.</summary>
     static float PlayUntilBossAppears(GameDriver driver)
     {
         driver.Begin("yard_6");

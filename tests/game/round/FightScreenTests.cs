@@ -57,7 +57,7 @@ public class FightScreenTests
         BeatAllEnemies();
         driver.Wait(0.1f);
         BeatAllEnemies();
-        GameDriver.Use(grenade);                    // as if the player had tapped just before the last enemy fell
+        GameDriver.Use(grenade);
         driver.Wait(0.1f);
         Assert.InRange(Charge(), 40u, 100u);
 

@@ -118,7 +118,7 @@ public class LevelObjectTests
         Shoot(driver, "Gate/Panel", () => gate.Find("Leaf")!.LocalPosition.Y < 0.1f);
         driver.Wait(0.2f);
         Assert.Equal(0, GameDriver.Enemies.Count(IsBehind));
-        GameDriver.Hit(EntityOf("Gate"), 90);       // an explosion beside the gate must not open it
+        GameDriver.Hit(EntityOf("Gate"), 90);       // more damage must not open the gate again
         driver.Wait(2);
         Assert.InRange(gate.Find("Leaf")!.LocalPosition.Y, 0, 0.01f);
 
@@ -177,7 +177,7 @@ public class LevelObjectTests
         driver.Until("the player holds the gun", 10, static () => Held == "@weapons/chain_gun");
         driver.ComeOut();
         driver.Wait(5);
-        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // shots that the gun can still fire before it is too hot
+        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // the gun is too hot to fire
         driver.Hide();
         driver.Wait(3);
         Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);

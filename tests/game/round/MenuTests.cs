@@ -328,7 +328,7 @@ public class MenuTests
         G.TaskTracker.Track(Save.Progress.GetLevel(location, level)!);
         Host.Current.ScreenSize = new(upright.Y, upright.X);
         var window = UI.Show<WinWindow>();
-        window.ShowAppear(location, level, []);                         // no video is loaded yet
+        window.ShowAppear(location, level, []);                         // does not offer a video, because none is loaded yet
         driver.Until("videos", 10, Advertising.Ads.CanShow);
         driver.Wait(5);
         Assert.False(window.Transform.Find("Video")!.Object.ActiveSelf);

@@ -123,7 +123,7 @@ public class OperationTests
         driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>When the player's cover breaks, the script is waiting for a free cover for the next enemy. It must still end the operation.</summary>
+    /// <summary>The player's cover breaks while the script waits to send another enemy. The operation must end anyway.</summary>
     [Fact]
     public void Hold_the_Mast_is_lost_with_its_cover_even_if_the_player_never_fires()
     {
@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;    // reloading takes more than 5 frames, so it cannot have filled the magazine
+            isFilled = now > clip && frames < 5;    // reloading would take more than 5 frames
             clip = now;
         });
     }

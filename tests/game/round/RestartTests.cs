@@ -61,7 +61,7 @@ public class RestartTests
         Thread.Sleep(1000);
         using (var driver = new GameDriver(folder))
         {
-            driver.Press("RewardOpenWindow", "Next", 15);               // two rewards, one after the other
+            driver.Press("RewardOpenWindow", "Next", 15);
             driver.Press("RewardOpenWindow", "Next");
             driver.Press("RewardOpenWindow", "Claim");
             driver.Wait(2);

@@ -300,7 +300,7 @@ public class SavedRewardTests
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the loot brings the last 50 points for the next profile level
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
-            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // the energy has been full for five hours, so this time must not restore the energy that the next tap costs
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // as if the player's energy had been full for five hours
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
             killed = CopyFolder();

@@ -48,7 +48,7 @@ public class TradeTests
                 }
         Assert.DoesNotContain(trades, static trade => trade.Back >= trade.Price);
 
-        // Taking the loot of a won level ten times at once gives as much as ten victories.
+        // The player can pay energy to get the loot of a won level ten times at once. He must get as many coins as for ten victories.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
         G.Character.UpdateProfileLevel();               // to the highest profile level, where experience brings no more coins

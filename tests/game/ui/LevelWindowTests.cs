@@ -492,7 +492,7 @@ public sealed class LevelWindowTests : WindowTests
         panel.Indicators.AddIndicatorFor(right);
         var arrows = panel.Indicators.Transform.GetChild(0);
         Assert.Equal(1, arrows.ChildCount);
-        foreach (int ahead in new[] { 10, -10 })                // in front of the camera, and behind it
+        foreach (int ahead in new[] { 10, -10 })
         {
             right.Position = camera.Position + camera.Forward * ahead + camera.Right * 20 - Vector3.UnitY;
             _stage.Run(0.1f);

@@ -229,6 +229,6 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // the player owns the shotgun, but another weapon is in its slot
         G.Character.Equipment.EquipFromInventory(Owned.GetAllItems().Find(static item => item.ProtoId == Shotgun), Owned);
-        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the shotgun is no longer in the inventory, so the market offers it again, but the player has no coins
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // the market ignores the equipped shotgun, and the player has no coins for another one
     }
 }

@@ -90,7 +90,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.True(IsSeen(menu, Map + "Next"));
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
-        // The menu offers the first level of each location as soon as the one before is won.
+        // When all levels of a location are won, the menu offers the first level of the next location.
         uint first = 0;
         foreach (var conf in WorldNavigator.Locations)
         {

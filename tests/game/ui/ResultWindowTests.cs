@@ -129,7 +129,7 @@ public sealed class ResultWindowTests : WindowTests
         var stars = window.Transform.Find("Stars")!;
         Assert.Equal([false, true, false], Enumerable.Range(0, stars.ChildCount).Select(i => stars.GetChild(i).Find("Star")!.Object.ActiveSelf));
         var home = stars.LocalPosition;
-        window.Transform.LocalPosition = new(0, 800, 0);        // above the screen, where the window is while the camera moves to a boss
+        window.Transform.LocalPosition = new(0, 800, 0);        // above the screen
         _stage.Run(0.1f);
         Assert.Equal(home, stars.LocalPosition);
         window.Close();
