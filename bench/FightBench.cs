@@ -1,4 +1,4 @@
-// Measures a frame of a large fight, without drawing. A frame may take 2 ms, and must not allocate.
+// Measures a frame of a large fight, without drawing. A frame must take less than 2 ms, and must not allocate.
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
 using BenchmarkDotNet.Configs;

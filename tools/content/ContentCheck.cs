@@ -195,7 +195,7 @@ public sealed partial class ContentCheck
             ScriptNames.In(_scripts).Any(text => text.Name == enemy && Path.GetFileNameWithoutExtension(text.File) == script);
     }
 
-    /// <summary>Reports children of spawners that no script looks for. Their names are probably misspelt.</summary>
+    /// <summary>Reports children of spawners if no script uses their names. The names are probably misspelt.</summary>
     void CheckMarks(string file, List<Component> parts)
     {
         var known = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();

@@ -22,7 +22,7 @@ public sealed partial class LayoutCheck
 
     const float Body = 0.5f;
 
-    /// <summary>Metres that the player steps to the side to fire from Levels/StandingCover.</summary>
+    /// <summary>Distance in metres from the place where the player hides behind a StandingCover to the place from which he fires.</summary>
     const float Aside = 0.62f;
 
     /// <summary>If the heights of two objects differ by less than one metre, they are on the same floor.</summary>
@@ -179,7 +179,7 @@ public sealed partial class LayoutCheck
         float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
         if (length > LongestWay)
             Fault(from, FormattableString.Invariant($"has a path of {length:0} m to {to.Name}, which takes too long: the limit is {LongestWay} m"));
-        // Walls do not stop enemies that jump.
+        // Enemies reach another height by jumping, so walls do not stop them.
         if (MathF.Abs(from.At.Y - to.At.Y) > HighestStep)
             return;
         foreach (var (start, end) in path.Zip(path.Skip(1)))

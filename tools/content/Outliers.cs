@@ -31,7 +31,6 @@ sealed partial class Outliers(Problems problems)
     /// <summary>Numbers are compared only if there are at least three of the same kind.</summary>
     const int FewestNumbers = 3;
 
-    /// <summary>A number is compared with two rows before it and two rows after it.</summary>
     const int RowsToEachSide = 2;
 
     /// <summary>A number is compared with the rows around it only if there are at least three such rows.</summary>
@@ -48,7 +47,7 @@ sealed partial class Outliers(Problems problems)
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>All numbers in the content, grouped by kind, in the order of the files.</summary>
+    /// <summary>All numbers in the content. The key is their kind, such as "poses hips".</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
     /// <summary>Values that were read already. A value that several records share counts only once.</summary>
@@ -71,7 +70,7 @@ sealed partial class Outliers(Problems problems)
     void Compare(List<Found> kind, Direction direction)
     {
         var sorted = kind.OrderBy(direction.ReachOf).ToList();
-        // Neighbouring rows have similar numbers only in design data.
+        // Only in design data can a number be expected to be similar to those in the rows around it.
         bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
         if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
             return;

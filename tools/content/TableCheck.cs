@@ -7,7 +7,7 @@ using Korvel.Engine.Sounds;
 
 namespace Korvel.Content;
 
-/// <summary>Checks the tables, such as shapes and sounds, by reading every entry as the game does.</summary>
+/// <summary>Checks tables, such as those of shapes and sounds, by reading every entry as the game does.</summary>
 /// <param name="given">Names of colors that templates pass to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("daylight", like.Text(0)))
                 throw like.Wrong($"there is no light \"{like.Text(0)}\"");
             if (_broken.Contains(like.Text(0)))
-                return;         // the fault of the copied light was reported already
+                return;         // the fault is in the light that this one copies, and was reported there
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         CheckWords(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
@@ -174,7 +174,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             if (!Has("poses", moment.Text(0)))
                 throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
-            _broken.Add(move.Word);         // a movement with a broken pose is broken, too
+            _broken.Add(move.Word);
         else
             BodyMove.Read(move.Word);
     }

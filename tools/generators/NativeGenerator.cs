@@ -1,5 +1,5 @@
 #nullable disable
-// Generates the code with which scripts call C# methods, whenever src/game is compiled. Scripts can use:
+// Whenever src/game is compiled, this generates the code with which scripts call C# methods. Scripts can use:
 //   static classes marked [Natives]           all public methods, as functions
 //   static classes marked [Natives("Class")]  all public methods, as members of this script class. The first argument is the object.
 //                                             To add a field x, write a method x(self) that returns the field, and a method

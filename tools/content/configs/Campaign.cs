@@ -42,7 +42,7 @@ public sealed class Campaign
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
     }
 
-    /// <summary>Whether a field is one of the three that only this class reads.</summary>
+    /// <summary>Whether a field is not in records.schema because only this class reads it.</summary>
     public static bool Reads(object record, string key) =>
         record switch { ConfLocation => key == Levels, ConfLevel => key is Difficulty or Enemies, _ => false };
 

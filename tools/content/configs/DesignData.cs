@@ -441,7 +441,7 @@ public sealed partial class DesignData
         string note = "";
         for (var owner = type; owner != null && note.Length == 0; owner = AutogenBundle.Type(owner.BaseName))
             note = _notes.Of(owner.Name, field.Name);
-        // In a loot table, the rules for "item" depend on the "type" in the same row.
+        // Some rules depend on another field. For example, the "type" of a row in a loot table decides what its "item" may be.
         if (SchemaNotes.EnumWithRules(note) is not { } chooser)
             return note;
         var choice = type.Fields.FirstOrDefault(other => other.TypeName == chooser);

@@ -4,7 +4,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-/// <summary>A short form for rows: in "{first: {...}, growth: 1.1, levels: 16}", each row has 1.1 times the numbers of the row before.</summary>
+/// <summary>"{first: {...}, growth: 1.1, levels: 16}" stands for 16 rows. In each row, every number is 1.1 times as large as in the row before.</summary>
 /// <param name="Step">Numbers are rounded to multiples of this value. It is 0.1, unless the file sets "round".</param>
 sealed record Growth(YamlMappingNode First, double Factor, int Levels, double Step)
 {

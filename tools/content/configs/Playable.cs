@@ -122,7 +122,7 @@ public sealed class Playable(DesignData data)
     static IEnumerable<uint> OffersOf(ConfMarket market) =>
         market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => item.offer);
 
-    /// <summary>Reports items in the market that the player has no way to get.</summary>
+    /// <summary>Checks that the player can buy an item of the market, or get it by playing.</summary>
     void CheckOffer(Entry at, ConfMarketOffer offer)
     {
         uint item = offer.offer.proto_id;

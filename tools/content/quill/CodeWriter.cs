@@ -110,6 +110,9 @@ sealed class CodeWriter(Constants constants)
         Number(info, 4);
     }
 
+    /// <summary>Writes an instruction without effect, to separate two places to which the code can jump.</summary>
+    public void Separate() => Land(Jump(Opcodes.Jump));
+
     /// <summary>Writes a jump to a later place in the code. Call <see cref="Land"/> with the result when that place is reached.</summary>
     public int Jump(Opcodes opcode)
     {

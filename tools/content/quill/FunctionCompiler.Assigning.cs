@@ -126,7 +126,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>Analyzes the object or list that an assignment changes. list[Next()].amount += 1 must call Next only once.</summary>
+    /// <summary>Analyzes the object or list that an assignment changes. Calls functions only once, such as Next in "list[Next()].amount += 1".</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -141,7 +141,7 @@ sealed partial class FunctionCompiler
 
     static List<string> NamesIn(SymbolsStorage symbols) => [.. Enumerable.Range(0, symbols.Count).Select(i => symbols[i].name)];
 
-    /// <summary>Returns a variable, or a function of this module as a value. Returns null if the name is neither.</summary>
+    /// <summary>Finds the variable or function with this name. Returns null if there is neither.</summary>
     Value? FindValue(NameExpression name) =>
         Find(name.Name) is { } local ? Read(local)
         : _module.Variable(name.Name) is { } variable ? Read(_module, variable)
@@ -524,7 +524,6 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Compiles a function inside this one.</summary>
     Value Function(FunctionNode node, bool isDeferred = false)
     {
         var inner = new FunctionCompiler(_module, node, this) { _isDeferred = isDeferred };

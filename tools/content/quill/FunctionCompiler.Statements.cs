@@ -226,7 +226,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index]);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // Within one frame, the result of a native function depends only on its arguments, unless the function is random.
+            // During one frame, a native function always has the same result for the same arguments. Random functions are an exception.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);
@@ -339,7 +339,7 @@ sealed partial class FunctionCompiler
         WriteRound(index, again, toEnd, loop, body);
     }
 
-    /// <summary>Writes a loop over a list, to which the body may add elements.</summary>
+    /// <summary>Writes a loop over a list. The loop also visits elements that its body adds.</summary>
     void WriteListWalk(Value source, Local variable, Loop loop, Step body)
     {
         Local list = new("", source.Type), index = new("", Types.Int);
@@ -557,10 +557,8 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
-            // A branch ends with a jump to the end of the group, and "continue" jumps to the code behind the group. This instruction keeps the
-            // two places apart.
             if (group.WaitsForAll)
-                Code.Land(Code.Jump(Opcodes.Jump));
+                Code.Separate();        // otherwise, a "continue" in one branch would end only this branch
         }), ends);
     }
 

@@ -15,7 +15,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether a later assignment to the variable changes this value, too.</summary>
+    /// <summary>Whether the value can still change after it was written, because it is a variable and not a copy.</summary>
     public bool IsShared { get; init; }
 
     /// <summary>The variable, if the expression is nothing but a variable. Otherwise null.</summary>
@@ -27,7 +27,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Used instead of Write to change a part of this field, as in "sighted.point.x = 1". Null if this is not a field.</summary>
+    /// <summary>Used in assignments such as "sighted.point.x = 1", where Write would change only a copy of "point". Null if this is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 
@@ -242,6 +242,6 @@ sealed partial class FunctionCompiler
 
     void Report(Position position, string message) => _module.Report(position, message);
 
-    /// <summary>Runs a check after the analysis of all functions, when it is known which functions can wait.</summary>
+    /// <summary>Runs a check when all functions are analyzed. Only then is it known which functions may take several frames.</summary>
     void CheckLater(Action check) => _checks.Add(check);
 }
