@@ -52,7 +52,6 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    /// <summary>Takes the preset from the remote settings. Returns false if they have no valid preset.</summary>
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");

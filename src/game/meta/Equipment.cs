@@ -97,7 +97,6 @@ public sealed partial class Equipment
 
     public Item EquipOnFreeSlot(ProtoEquipment equipment) => EquipOnFreeSlot(LootSpawn.Create(equipment.id, 1));
 
-    /// <summary>Moves an item from the inventory into a slot. Returns false if the inventory does not have it.</summary>
     public bool EquipFromInventory(Item item, EquipmentSlot slot, Inventory inventory)
     {
         if (!inventory.Take(ref item))

@@ -53,7 +53,7 @@ public sealed partial class Inventory
             if (equipment.FindSlot(type) is not { } slot)
                 continue;
             if (slot.Occupied && slot.Item.CalculatePower() == power)
-                continue;                       // no better than the worn item
+                continue;                       // an item of equal power is no improvement
             if (!best.TryGetValue(type, out int greatest))
                 best[type] = greatest = GetBestItemForEquip(type, equipment).CalculatePower();
             if (power == greatest)

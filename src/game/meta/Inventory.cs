@@ -107,7 +107,7 @@ public sealed partial class Inventory
 
         public int CurrIdx { get; private set; }
 
-        /// <summary>0 for the slots, then 1 for the items that take no slot.</summary>
+        /// <summary>0 while the iterator goes through the slots, then 1 while it goes through the items that take no slot.</summary>
         public int IteratorType { get; private set; }
 
         public bool Next()
@@ -252,7 +252,7 @@ public enum InventoryEventType
 }
 
 /// <param name="Amount">Amount that was added to the inventory.</param>
-/// <param name="UserArg">Index of the changed slot for SWAP, otherwise 0.</param>
+/// <param name="UserArg">For SWAP, the index of the slot where the item was before. Otherwise 0.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

@@ -2,8 +2,8 @@ namespace Korvel.Vosk;
 
 /// <summary>The damage, fire rate and other values of a weapon, including the effects of the player's equipment.</summary>
 /// <param name="Bullets">Bullets for one pull of the trigger.</param>
-/// <param name="Magazine">Size of the magazine: in bullets if <paramref name="IsRow"/> is true, otherwise in pulls of the trigger.</param>
 /// <param name="IsRow">True if the bullets of one pull leave the weapon one after the other.</param>
+/// <param name="Magazine">Size of the magazine: in bullets if <paramref name="IsRow"/> is true, otherwise in pulls of the trigger.</param>
 public readonly record struct WeaponFigures(
     float DamageMin, float DamageMax, float Bullets, float ShotDuration, int Magazine, float ReloadDuration, float CritChance, bool IsRow)
 {

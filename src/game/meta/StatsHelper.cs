@@ -7,7 +7,6 @@ public static partial class StatsHelper
     public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>Returns an item's power, which mostly depends on its level.</summary>
     public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;
@@ -50,7 +49,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up a modifier from the affixes in the equipment's design data.</summary>
+    /// <summary>Adds up the affixes with this modifier that the design data gives to the equipment.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

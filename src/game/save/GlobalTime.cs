@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Resets a saved game that is too old for this version. Must be loaded before all other sections.</summary>
+/// <summary>The part of the saved game that has to be loaded first. Resets the saved game if it is too old for this version.</summary>
 public sealed class Migration : IPersistent
 {
     public const string MIGRATION_RESET_SAVE_STATE_TO_0_3_0 = "MIGRATION_RESET_SAVE_TO_0.3.0";

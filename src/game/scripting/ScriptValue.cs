@@ -100,7 +100,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number. Keeps its decimal places even if the type is int.</summary>
+    /// <summary>Sets a number without rounding it, because scripts store even an int as a double.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

@@ -32,7 +32,6 @@ public struct State : IRemovable
 
     public readonly bool IsStateExist(string name) => Available.Exists(state => state.Name == name);
 
-    /// <summary>Changes the unit's state, or does nothing if it has no state with this name.</summary>
     public void Set(VM.Frame frame, string name)
     {
         if (IsStateExist(name))

@@ -4,7 +4,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
-/// <summary>Reports game events to an analytics service as soon as the player has agreed to share data.</summary>
+/// <summary>Reports game events to an analytics service if the player agrees to share data. Until he has decided, the events wait.</summary>
 public sealed class MetricsStatistics : NullProductSDK
 {
     public override void AddEvent(string eventName) => Send(eventName, "Progression", eventName, null);

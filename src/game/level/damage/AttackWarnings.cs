@@ -1,5 +1,5 @@
 // Areas on the ground that an attack will hit.
-// The game does not use these components. They are here for scripts (see natives.txt).
+// Scripts can set these components, but the game does not draw the areas.
 namespace ecs;
 
 public struct AttackConeIndicatorComponent

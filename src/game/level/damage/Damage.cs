@@ -56,7 +56,7 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Does nothing. Scripts make a unit react to a hit.</summary>
+/// <summary>Does nothing, because scripts already make units react to hits.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
     protected override void Run(in DamageEvent hit, Entity target) { }

@@ -17,7 +17,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Sets how far the cameras can see while its scene is loaded.</summary>
+    /// <summary>Sets how far the cameras can see, until this component is destroyed.</summary>
     public sealed class InitClipDistance : Component
     {
         [Authored] float _farClipDistance = 5000;

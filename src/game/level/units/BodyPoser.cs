@@ -85,7 +85,7 @@ sealed class BodyPoser
     /// <summary>Animations for attacks without bullets. The animator's parameter "MeleeAttackType" is an index in this list.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Animations for deaths. The animator's parameter "Death" is an index in this list. If it is 0, DeathFrom chooses.</summary>
+    /// <summary>Animations for deaths. The animator's parameter "Death" is an index in this list. 0 means that the hit decides how the unit falls.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;

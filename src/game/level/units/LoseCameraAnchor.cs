@@ -39,7 +39,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>How fast the camera comes closer to the unit to avoid a wall. A larger number is faster.</summary>
     const float ClosingSpeed = 5;
 
-    /// <summary>How fast the camera moves away from the unit again. A larger number is faster.</summary>
+    /// <summary>How fast the camera returns to its usual distance after it has avoided a wall. A larger number is faster.</summary>
     const float ReturningSpeed = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");

@@ -23,7 +23,7 @@ namespace Korvel
 
         public int applies { get; private set; }
 
-        /// <summary>True to ignore temporary changes of units, such as a higher speed. Nothing sets this property yet.</summary>
+        /// <summary>True to ignore temporary changes to numbers such as a unit's speed. Nothing sets this property yet.</summary>
         public static bool use_only_persistent
         {
             get => Host.Current.Store<Shared>().UsesOnlyPersistent;

@@ -19,7 +19,7 @@ public struct Stamina
     public void Add(int delta) => current = (uint)Math.Clamp(current + (long)delta, 0, max);
 }
 
-/// <summary>Marks a unit that has spent charge on an ability in this frame.</summary>
+/// <summary>Marks a unit that has spent stamina on an ability in this frame.</summary>
 public struct StaminaChangeEvent;
 
 public struct StaminaRestore

@@ -48,7 +48,7 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public void SetModel(UnitModelController model) => _model = model;
 
-    /// <summary>Returns no entity. UnitEntityCreator or a script creates it.</summary>
+    /// <summary>Returns no entity, because UnitEntityCreator or a script creates the unit's entity.</summary>
     public override Entity Convert() => default;
 
     protected override void OnFirstRun() { }

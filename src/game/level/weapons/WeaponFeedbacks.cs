@@ -13,7 +13,7 @@ public sealed class RecoilingPart : Component, IFireListener
     /// <summary>How far this part of the weapon jumps back at a shot, in metres along each axis.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Seconds that this part of the weapon takes to jump back and return.</summary>
+    /// <summary>Seconds from a shot until this part of the weapon is in its normal place again.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;

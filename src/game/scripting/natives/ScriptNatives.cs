@@ -94,7 +94,7 @@ public static class ScriptNatives
     }
 
     /// <summary>Returns the values that a script has stored on an entity for other scripts.</summary>
-    /// <param name="v">New values to store first, or null.</param>
+    /// <param name="v">Values that replace the stored ones, or null to change nothing.</param>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();

@@ -10,7 +10,6 @@ public static class WeaponNatives
         return UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
     }
 
-    /// <summary>Destroys a weapon and its model.</summary>
     public static void DestroyWeapon(Entity weapon)
     {
         if (!weapon.IsAlive)

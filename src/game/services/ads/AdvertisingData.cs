@@ -23,7 +23,6 @@ public readonly struct AdvertisingData(RequiredData required, IReadOnlyDictionar
 
     public string InterstitialUnit => required.InterstitialUnit;
 
-    /// <summary>Reads an option. Returns false if it is missing or has another type.</summary>
     public bool TryGet<T>(string key, [MaybeNullWhen(false)] out T value)
     {
         bool isFound = _additional.TryGetValue(key, out object? found) && found is T;

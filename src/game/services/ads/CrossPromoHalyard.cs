@@ -14,7 +14,6 @@ public sealed class CrossPromoHalyard
     /// <summary>Raised when a video ends. Passes true if the player has watched the whole video. Each subscriber is called only once.</summary>
     public event Action<bool>? OnAdsFinished;
 
-    /// <summary>Number of videos about other games that were shown in this session.</summary>
     public int SessionAdsCounter { get; set; }
 
     public bool CanShow => _isInitialized && _videoAD is { CanShow: true };

@@ -1,4 +1,4 @@
-// The game's own notifications, from the record "@game_notifications". Not in use: nothing calls ScheduleOnQuit yet.
+// Notifications that invite the player back after he has closed the game. Not in use yet: only tests call ScheduleOnQuit.
 using System.Globalization;
 
 namespace Vosk;

@@ -3,7 +3,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>Checks once, when the game starts, whether the service that sends new settings can be reached.</summary>
+/// <summary>Checks whether the service that sends new settings can be reached. Despite its name, this class sends no analytics.</summary>
 public sealed class CloudAnalyticsProvider : Component
 {
     sealed class Woken

@@ -22,7 +22,7 @@ public sealed record ValueFormat(string Text, Predicate<string> Accepts)
         PositiveDuration = new("a time above 0, in days, hours, minutes and seconds like 7:00:00:00", static text => DurationOf(text) > TimeSpan.Zero),
         Token = new("one word without quotation marks", static text => text.Length > 0 && !text.AsSpan().ContainsAny(" \t\"'"));
 
-    /// <summary>Returns the format of a value that has several fields, written as JSON.</summary>
+    /// <summary>Returns the format of a value that is a JSON object with the fields of <typeparamref name="T"/>.</summary>
     public static ValueFormat Fields<T>(string example) where T : struct => new("like " + example, RemoteRule.CanRead<T>);
 
     static TimeSpan? DurationOf(string text) =>

@@ -56,7 +56,7 @@ public sealed class HitGame : Component
 
     public float GetAngleFromProgress(float progress) => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, Maths.Clamp01(progress));
 
-    /// <summary>Starts the arrow in the middle.</summary>
+    /// <summary>Puts the arrow in the middle and starts to move it.</summary>
     public void Play() => (_pingPong, IsPlaying) = (new(0, 1, 0.5f), true);
 
     public void Stop() => IsPlaying = false;

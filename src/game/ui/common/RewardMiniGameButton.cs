@@ -15,7 +15,7 @@ public sealed class RewardMiniGameButton : RewardButton
 
     public Func<int, long> CalculateRewardFunc { get; private set; } = power => power;
 
-    /// <param name="calculate">Returns the reward for the factor that the player hits in the mini game.</param>
+    /// <param name="calculate">Multiplies the reward by a factor, such as 3, and returns the result.</param>
     public void SetCalculateRewardFunc(Func<int, long> calculate)
     {
         CalculateRewardFunc = calculate;

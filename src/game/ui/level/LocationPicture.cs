@@ -41,7 +41,7 @@ public sealed class LocationPicture : Component
         picture.StartRoutine(picture.Take(scene));
     }
 
-    /// <summary>Starts to draw the image for a loading screen that appears now. All other images have to wait.</summary>
+    /// <summary>Starts to draw the image that the loading screen needs. All other images have to wait.</summary>
     public static void Await(string scene)
     {
         Host.Current.Store<Album>().Awaited = scene;

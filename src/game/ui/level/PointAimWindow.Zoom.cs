@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>To avoid the scope, a warning sign moves up only if every other path is more than this many times as long.</summary>
+    /// <summary>A warning sign that the scope would cover moves to the nearest free place. Distances upwards count as this many times longer.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope after SetZoomSize(1), in canvas units.</summary>
@@ -46,7 +46,7 @@ public sealed partial class PointAimWindow
 
     /// <summary>Returns how far an area has to move so that the scope does not cover it. Zero if there is no free place.</summary>
     /// <param name="area">The area in canvas units.</param>
-    /// <param name="isFree">Returns whether there is room for the area after this move.</param>
+    /// <param name="isFree">Receives a possible move, and returns whether the area has enough room at its new place.</param>
     [NotForScripts]
     public Vector2 FindWayBesideSight(Rect area, Func<Vector2, bool> isFree)
     {

@@ -109,7 +109,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
     }
 
-    /// <summary>Lets the player aim through his own body, and hides the body in the scope.</summary>
+    /// <summary>Lets the player aim through his own body, and makes the body invisible in the scope.</summary>
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();

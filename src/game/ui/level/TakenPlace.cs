@@ -8,7 +8,7 @@ public sealed class TakenPlace : Component
     /// <summary>Canvas units by which two areas may overlap, because of rounding.</summary>
     const float Touch = 0.5f;
 
-    /// <summary>Opacity below which a text may be covered.</summary>
+    /// <summary>Other elements may cover a text whose opacity is this or lower.</summary>
     const float Faint = 0.35f;
 
     sealed class Register

@@ -22,12 +22,12 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps this marker away from buttons, and from the goals at the top of the screen.</summary>
+    /// <summary>Keeps this marker away from buttons, and from the list of goals at the top of the screen.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
         bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
-        // Height of the goals and the boss's health bar at the top of the screen, in canvas units.
+        // Height of the list of goals and the boss's health bar at the top of the screen, in canvas units.
         float bars = (Canvas.IsWide, hasBoss) switch
         {
             (true, false) => 180,

@@ -125,7 +125,6 @@ public class StockCounter : Component
         }
     }
 
-    /// <summary>Counts to a new amount. Does nothing if the amount has not changed.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))

@@ -14,7 +14,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    /// <summary>Lessons that block touches are in front of most windows, and other lessons are behind them.</summary>
+    /// <summary>Windows with a smaller number are further in front. Lessons that block touches have to cover most other windows.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]

@@ -71,7 +71,7 @@ public sealed class BattlePassSection : Component
     /// <summary>Sets whether a season is running. Between seasons, the page only says when the next season begins.</summary>
     public void SetBattlePassState(bool isActive) => _inactiveBattlePassSection.Object.SetActive(!isActive);
 
-    /// <param name="progressText">A text such as "30/50". At the last tier, it has no slash.</param>
+    /// <param name="progressText">A text such as "30/50", or "max" at the last tier.</param>
     public void UpdateProgress(string progressText, float progress, int level, bool isAnimate)
     {
         Tweens.KillAll(this);
