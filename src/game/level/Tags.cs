@@ -4,7 +4,6 @@ namespace ecs;
 /// <summary>Marks a unit in the dark. Its bullets scatter more.</summary>
 public struct IsNightTag;
 
-/// <summary>Marks the entity of the current level.</summary>
 public struct LevelTag;
 
 /// <summary>Marks the entity of an operation (a fight outside the campaign). Nothing reads this tag.</summary>
@@ -69,7 +68,7 @@ public struct BlockShotTag;
 /// <summary>Marks an entity that is in use, such as a cover that a unit has taken.</summary>
 public struct IsBusyTag;
 
-// The game does not use the tags below. They are here for scripts (see natives.txt).
+// The tags below are only for scripts. No C# code reads them.
 
 public struct NavAgentMovementComponent;
 

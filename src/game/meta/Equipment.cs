@@ -1,4 +1,4 @@
-// The equipment that a unit wears. A placeholder in the inventory keeps a slot free for each worn item, so that it can be taken off again.
+// The equipment that a unit wears. For each worn item, one inventory slot stays free, so that there is room when the player takes the item off.
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)

@@ -42,7 +42,7 @@ public sealed partial class NativeTable
 
     partial void Fill();
 
-    /// <summary>Returns the function for a line of natives.txt.</summary>
+    /// <summary>Returns the C# code that runs when a script calls the native function with this name.</summary>
     public NativeCallback Bind(string name, int arguments, int optional, NativeInfo info)
     {
         if (!_functions.TryGetValue(name, out var function))

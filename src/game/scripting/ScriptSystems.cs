@@ -18,7 +18,7 @@ public struct RunScript : IRemovable
     /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Starts another script in place of the current one. The current script can call this itself, and then continues until it waits.</summary>
+    /// <summary>Stops the current script and starts another. If the current script itself calls this method, it stops the next time it waits.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;

@@ -148,7 +148,8 @@ public sealed class EcsUniverse
             }
             finally
             {
-                Forget(world);        // if this removes the world, the world after it does not run in this frame; that is intended
+                // If the world has been destroyed, the loop skips the next world in this frame. WorldTests checks that.
+                Forget(world);
             }
         }
     }

@@ -151,7 +151,7 @@ public sealed class ObjectQualityDisabler : Component
     }
 }
 
-/// <summary>Creates the player's object where the spawner is.</summary>
+/// <summary>Not in use. Enemies appear at an <see cref="ecs.Spawner"/>.</summary>
 public sealed class Spawner : Component
 {
     [Authored] SceneObject? _player;

@@ -27,7 +27,7 @@ public struct StaminaRestore
     /// <summary>Charge that the unit gets back per second. If negative, the unit loses charge.</summary>
     public float per_sec;
 
-    /// <summary>Restored charge that is not a whole point yet.</summary>
+    /// <summary>Charge for abilities is collected here until it reaches 1. Then it is added to <see cref="Stamina.current"/>.</summary>
     public float tmp_accum;
 }
 

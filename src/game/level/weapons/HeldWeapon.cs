@@ -53,7 +53,7 @@ namespace Korvel.Vosk
         [Authored] public WeaponHold Offset = new();
     }
 
-    /// <summary>Position and rotation of each kind of weapon in a unit's hand.</summary>
+    /// <summary>The position and rotation of weapons in a unit's hand, with one entry for each kind of weapon.</summary>
     [AuthoredRecord]
     public struct WeaponBoneOffsets
     {

@@ -190,7 +190,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Divides the damage among the clothes that were hit. Returns an entity with a DamageRequest for each piece of clothing.</summary>
+    /// <summary>Divides the damage among the clothes that were hit. Returns one DamageRequest per piece of clothing, each on its own entity.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);

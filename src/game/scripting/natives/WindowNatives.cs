@@ -36,7 +36,7 @@ public static class WindowNatives
 
     public static bool IsMenuCovered() => UI.GetWindow<MainWindow>() is { IsCovered: true };
 
-    /// <summary>Returns what the player has to tap next to equip a better item, or null if he has none.</summary>
+    /// <summary>Returns the element that the player has to tap to equip a better item. Null if he has no better item.</summary>
     public static Transform? GetBetterItem() => UI.GetWindow<MainWindow>()?.GetScreen<MainWindowArsenalScreen>()?.Arsenal.FindBetterItem();
 
     public static int UIVisibleCount() => UI.VisibleCount();

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Vosk;
 
-/// <param name="overrideTime">Local time of the daily notifications, such as "20:00". Used instead of conf.time.</param>
+/// <param name="overrideTime">Local time at which the daily notifications appear, such as "20:00".</param>
 public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
 {
     readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);

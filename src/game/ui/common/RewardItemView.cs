@@ -13,7 +13,7 @@ public sealed class RewardItemView : Component
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
-    /// <summary>Shows the power of equipment without its level. <see cref="_statsText"/> shows both.</summary>
+    /// <summary>Shows only the power of equipment. <see cref="_statsText"/> shows its level, too.</summary>
     [Authored] Label? _powerText;
 
     /// <summary>Enlarges a row of fewer than four items, because the screen has room for four.</summary>

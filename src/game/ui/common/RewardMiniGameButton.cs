@@ -34,7 +34,7 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ => _hasToContinue = wasPlaying;         // if this was a tap, Clicked is raised next and sets _hasToContinue to false
+        finger.Released += _ => _hasToContinue = wasPlaying;         // the arrow moves on, unless this was a tap: then Clicked stops it
         _button.Clicked.Add(() =>
         {
             _hasToContinue = false;

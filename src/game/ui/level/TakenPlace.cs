@@ -23,7 +23,7 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary><see cref="FindWayOut"/> treats moves up and down as longer by these factors, so that it prefers moves to the side.</summary>
+    /// <summary>How strongly the element prefers a move to the side over a move up or down. At 1, it has no preference.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and its equipment slot holds this item or another one.</summary>
+    /// <summary>The player owns the item, and the equipment slot for it is not empty.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,

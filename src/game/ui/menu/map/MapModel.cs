@@ -84,7 +84,7 @@ public sealed class MapModel : Component
     {
         bool isMapHidden = !_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>();
         if (isMapHidden)
-            return true;                            // the player does not see that the new model is still loading
+            return true;                            // a hidden map can change before its new model has loaded
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
