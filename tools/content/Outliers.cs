@@ -28,8 +28,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>A number that is four times as large as several similar ones is probably a typo.</summary>
     const float LimitIfSimilar = 4;
 
-    /// <summary>Numbers are compared only if there are at least three of the same kind.</summary>
-    const int FewestNumbers = 3;
+    const int FewestToCompare = 3;
 
     const int RowsToEachSide = 2;
 
@@ -47,7 +46,7 @@ sealed partial class Outliers(Problems problems)
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
-    /// <summary>All numbers in the content. The key is their kind, such as "poses hips".</summary>
+    /// <summary>All numbers in the content. For example, "poses hips" has the numbers in the lines "hips" of all poses.</summary>
     readonly Dictionary<string, List<Found>> _kinds = [];
 
     /// <summary>Values that were read already. A value that several records share counts only once.</summary>
@@ -60,7 +59,7 @@ sealed partial class Outliers(Problems problems)
         foreach (var kind in _kinds.Values)
         {
             bool hasOne = kind.Exists(static number => number.Size == 1);
-            if (kind.Count - (hasOne ? 1 : 0) < FewestNumbers)         // 1 often means "no effect", so it says nothing about the others
+            if (kind.Count - (hasOne ? 1 : 0) < FewestToCompare)         // 1 often means "no effect", so it says nothing about the others
                 continue;
             foreach (var direction in Directions)
                 Compare(kind, direction);

@@ -45,7 +45,6 @@ static class ScriptNames
         return kind.Length == 0 && text.Text.Contains('/') ? "path" : kind;
     }
 
-    /// <summary>Returns the names of states that scripts add to units.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>
         from text in scripts.Texts
         where text.Function is "State_SetScript" or "State_AddOrReplaceStateConfQuill" or "State_AddOrReplaceStateFuncPtr"

@@ -22,7 +22,7 @@ static class Spelling
     public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
         : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
-    /// <summary>Returns the end of a message about a wrong name: a similar name, or all known names. May be empty.</summary>
+    /// <summary>Returns the end of a message about a wrong name, such as "; did you mean ...?" or "; it has ...". May be empty.</summary>
     public static string OneOf(string wrong, IReadOnlyCollection<string> known)
     {
         string near = Near(wrong, known);

@@ -249,7 +249,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>An entry can copy another one with the line "like". Follows these lines, and returns the original.</summary>
+    /// <summary>Returns the original of an entry that copies another one with the line "like".</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };

@@ -27,9 +27,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
         double? Number(string key) => fields.TryGetValue(key, out var value) ? Read(value) : null;
     }
 
-    /// <summary>Makes another row from the first one, by multiplying its numbers.</summary>
-    /// <param name="row">A copy of the first row, which is changed.</param>
-    /// <param name="level">Index of the new row.</param>
+    /// <summary>Changes a copy of the first row into the row with this index, by multiplying its numbers.</summary>
     public void Apply(object row, int level)
     {
         if (level == 0)

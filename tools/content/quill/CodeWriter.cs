@@ -110,7 +110,7 @@ sealed class CodeWriter(Constants constants)
         Number(info, 4);
     }
 
-    /// <summary>Writes an instruction without effect, to separate two places to which the code can jump.</summary>
+    /// <summary>Writes an instruction without effect.</summary>
     public void Separate() => Land(Jump(Opcodes.Jump));
 
     /// <summary>Writes a jump to a later place in the code. Call <see cref="Land"/> with the result when that place is reached.</summary>

@@ -139,7 +139,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Never finds "start", because this function does not work in the game.</summary>
+    /// <summary>Finds a native function in any namespace. Scripts cannot use "start".</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

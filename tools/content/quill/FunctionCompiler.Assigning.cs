@@ -98,7 +98,7 @@ sealed partial class FunctionCompiler
         var field = (FieldSymbol)type.Resolve(member.Name)!;
         if (field.setter == null)
             Report(member.Position, $"{member.Name} of a {TypeRules.NameOf(type)} can only be read");
-        else if (TypeRules.IsStruct(type) && !subject.IsShared && subject.WriteShared == null)
+        else if (TypeRules.IsStruct(type) && !subject.CanChangeLater && subject.WriteShared == null)
             Report(member.Position, $"this changes a copy of the {TypeRules.NameOf(type)}; change it in a variable and set it as a whole");
         return new(old, () =>
         {
@@ -126,7 +126,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>Analyzes the object or list that an assignment changes. Calls functions only once, such as Next in "list[Next()].amount += 1".</summary>
+    /// <summary>Analyzes the object or list that an assignment changes, so that "list[Next()].amount += 1" calls Next only once.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),
@@ -145,6 +145,6 @@ sealed partial class FunctionCompiler
             Begin(kept);
             Set(kept);
         });
-        return Read(kept) with { IsShared = false };
+        return Read(kept) with { CanChangeLater = false };
     }
 }

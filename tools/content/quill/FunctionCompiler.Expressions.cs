@@ -117,14 +117,14 @@ sealed partial class FunctionCompiler
     {
         value.Write();
         bool isOnlyChangedHere = value.Local is { IsCaptured: false } && !_hasBranches && !_hasDeferred;
-        if (isEndangered && value.IsShared && !isOnlyChangedHere)
+        if (isEndangered && value.CanChangeLater && !isOnlyChangedHere)
             Code.Copy();
     }
 
-    Value Read(Local local) => new(local.Type, () => Get(local)) { IsShared = true, Local = local };
+    Value Read(Local local) => new(local.Type, () => Get(local)) { CanChangeLater = true, Local = local };
 
     Value Read(ModuleCompiler owner, VariableSymbol variable) =>
-        new(variable.GetIType()!, () => Code.Op(Opcodes.GetGVar, _module.GlobalIndex(owner, variable), 3)) { IsShared = true };
+        new(variable.GetIType()!, () => Code.Op(Opcodes.GetGVar, _module.GlobalIndex(owner, variable), 3)) { CanChangeLater = true };
 
     Value Name(NameExpression name, IType? wanted)
     {
@@ -231,7 +231,7 @@ sealed partial class FunctionCompiler
 
     Value As(Value value, IType type) => value with
     {
-        Type = type, IsShared = false, IsPlain = false, Local = null, WriteShared = null,
+        Type = type, CanChangeLater = false, IsPlain = false, Local = null, WriteShared = null,
         Write = () =>
         {
             value.Write();
@@ -441,7 +441,7 @@ sealed partial class FunctionCompiler
             at.Write();
             Code.Line = index.Position.Line;
             find();
-        }) { RunsCode = subject.RunsCode || at.RunsCode, IsShared = isShared };
+        }) { RunsCode = subject.RunsCode || at.RunsCode, CanChangeLater = isShared };
     }
 
     Value New(NewExpression made)

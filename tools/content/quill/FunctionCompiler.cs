@@ -15,8 +15,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
     public bool IsPlain { get; init; }
 
-    /// <summary>Whether the value can still change after it was written, because it is a variable and not a copy.</summary>
-    public bool IsShared { get; init; }
+    public bool CanChangeLater { get; init; }
 
     /// <summary>The variable, if the expression is nothing but a variable. Otherwise null.</summary>
     public Local? Local { get; init; }

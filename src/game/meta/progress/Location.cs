@@ -17,7 +17,7 @@ public sealed class Location
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = Math.Max(0, WorldNavigator.GetLocationSequenceNumber(data.id) - 1);
         bool hasSavedBoss = data.boss_index != 0;
-        BossConf = BossHelper.GetBossConf(hasSavedBoss ? data.boss_index : index);          // if no boss is saved, the location's number selects the boss
+        BossConf = BossHelper.GetBossConf(hasSavedBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)
         {

@@ -42,7 +42,7 @@ public sealed class OutsideServices
 
     public IAnalyticsService StudioAnalytics { get; set; } = new AnalyticsLog("studio");
 
-    /// <summary>The services that send data about the player.</summary>
+    /// <summary>The services that pass data on to others, for which they need the player's consent.</summary>
     public IEnumerable<IOutsideService> HandingOn => new IOutsideService?[]
     {
         Mediation, Attribution, Social, StoreReview, CrossPromotion, Notifications, Messages, Links, CloudAnalytics, AppMetrics, SocialAnalytics, StudioAnalytics,

@@ -20,7 +20,7 @@ public sealed class ColorMarkData
     [Authored] public Color Color = Color.White;
 }
 
-/// <summary>The background color for each item quality, and the exact shade for each weapon color.</summary>
+/// <summary>The background color for each item quality, and the RGB values of the colors that weapons can have.</summary>
 public sealed class ItemSettings : DataAsset
 {
     [Authored] public List<GradeData> Datas = [];

@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // shows the timer again if a video is ready, so this call has to come last
+        base.Begin();                   // last, because it can show the timer, which is hidden above
     }
 
     protected override void OnCreated()

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and the equipment slot for it is not empty.</summary>
+    /// <summary>The player owns the item, and something is in its equipment slot, perhaps another item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,

@@ -3,7 +3,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The pages of the main menu, and their buttons in the same order.</summary>
+/// <summary>The pages of the main menu, and the buttons that open them.</summary>
 public sealed class MainWindowMenu : Component
 {
     [Authored] PageView _screensScroll = null!;
