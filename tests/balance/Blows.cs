@@ -14,7 +14,7 @@ sealed class Blows
     /// <summary>The most health that the player lost within half a second. 1 is full health.</summary>
     public float Worst { get; private set; }
 
-    /// <summary>The attackers in the half second that cost the player the most health, with their damage in percent: "gunner 12, sniper 30".</summary>
+    /// <summary>Who hurt the player in his worst half second, and by how many percent of his full health: "gunner 12, sniper 30".</summary>
     public string By { get; private set; } = "";
 
     /// <summary>Measures the damage of the last frame. Must be called after each frame.</summary>

@@ -3,7 +3,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Measures how units fall, turn and run in fights, and how far the player's head sticks out of cover.</summary>
 static class Bodies
 {
-    /// <summary>Metres. An enemy that moves less in half a second seems to stand still.</summary>
+    /// <summary>An enemy counts as standing still if it moves less than this many metres in half a second.</summary>
     const float Still = 0.01f;
 
     public static int Run(int[] levels)

@@ -42,7 +42,7 @@ static class Hiding
         return string.Join(", ", found);
     }
 
-    /// <summary>Returns the longest time between two warning signs while the player stays in cover.</summary>
+    /// <summary>Keeps the player in cover. Returns the longest time without a sign that warns him of an attack.</summary>
     static string MostPeace(GameDriver driver)
     {
         float peace = 0, most = 0;

@@ -96,14 +96,14 @@ static class Journey
         GoHome(driver);
     }
 
-    /// <summary>Heals the player and his cover to 45 % if they have little health. With 50 %, he could win a star without earning it.</summary>
+    /// <summary>Heals the player and his cover if they have little health.</summary>
     public static void Mend()
     {
         if (!GameDriver.Unit.IsAlive)
             return;
         foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
             if (hurt.TryGet(out ecs.Health health) && health.IsAlive && health.Current < health.Max * 0.35f)
-                hurt.Get<ecs.Health>().Current = health.Max * 0.45f;
+                hurt.Get<ecs.Health>().Current = health.Max * 0.45f;      // less than half, because a victory with half of his health earns the player a star
     }
 
     /// <summary>Uses the last ability or booster in the row of buttons, if the player is in cover.</summary>

@@ -7,10 +7,10 @@ using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Checks that a shot at a sign on the screen hits the object that the sign marks.</summary>
+/// <summary>Checks that a shot at a marker on the screen hits the marked object.</summary>
 static class Pointers
 {
-    /// <summary>The lowest allowed share of frames in which a shot at a sign on the screen would hit the object that the sign marks.</summary>
+    /// <summary>At least this share of the shots at a marker on the screen has to hit the marked object.</summary>
     const float Enough = 0.9f;
 
     public static int Run(int[] levels)
@@ -34,7 +34,7 @@ static class Pointers
     {
         public const string Right = "itself";
 
-        /// <summary>For each sign on the screen and each object: the number of frames in which a shot at the sign would hit the object.</summary>
+        /// <summary>For each marker over an object that the player should shoot: what a shot at the marker would hit, and in how many frames.</summary>
         public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
 
         public void Look()

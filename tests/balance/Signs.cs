@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Finds texts that cover each other in a fight, and measures for how many seconds they do.</summary>
+/// <summary>Measures for how many seconds texts on the screen overlap in a fight.</summary>
 static class Signs
 {
     public static int Run(int[] levels)

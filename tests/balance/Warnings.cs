@@ -9,7 +9,7 @@ static class Warnings
     /// <summary>Seconds that a player needs to react to a warning sign.</summary>
     const float Least = 0.4f - GameDriver.Frame / 2;
 
-    /// <summary>Seconds. After a longer pause, an enemy's next shot or warning sign belongs to a new attack.</summary>
+    /// <summary>After a pause of this many seconds, an enemy's next shot or warning sign belongs to a new attack.</summary>
     const float Pause = 1.5f;
 
     public static int Run(int[] levels)
@@ -77,8 +77,8 @@ static class Warnings
         {
             public float Warned,            // the time at which the current warning sign appeared
                 Seen = -Pause * 2,          // the last time at which a warning sign was visible
-                Shot = -Pause * 2,          // the time of the last shot
-                SinceShot;                  // seconds since the last shot
+                Shot = -Pause * 2,          // the time of the enemy's last shot
+                SinceShot;
         }
     }
 }

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Korvel.Content.Quill.Tests;
 
-/// <summary>Runs a script without compiling it, to test the compiler.</summary>
+/// <summary>Runs a script without compiling it. A test compares the result with that of the compiled script.</summary>
 sealed class PlainInterpreter
 {
     /// <summary>Why the rest of a block is skipped.</summary>

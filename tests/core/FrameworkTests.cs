@@ -64,7 +64,7 @@ public sealed class FrameworkTests : IDisposable
 
     public void Dispose() => _host.Dispose();
 
-    /// <summary>Returns the template of a full-screen window with two amber buttons. The second one, "Later", is hidden at first.</summary>
+    /// <summary>Returns the template of a full-screen window with two main buttons. The second one, "Later", is hidden at first.</summary>
     static string Card(string name, int height) => $$$"""
         rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
         components: [{Panel: {IsTarget: true}}, {{{name}}}]
@@ -98,7 +98,7 @@ public sealed class FrameworkTests : IDisposable
         Press(Keyboard.Escape, Keyboard.Enter, Keyboard.Space, 'A');
         Assert.Equal(["UpperCard Close", "UpperCard Main", "UpperCard Main"], pressed);
         UI.GetWindow<UpperCard>()!.GetComponentsInChildren<Button>(inactive: true).Find(button => button.Name == "Later")!.Object.SetActive(true);
-        Press(Keyboard.Enter);                      // with two amber buttons, Enter presses neither
+        Press(Keyboard.Enter);                      // Enter presses the main button of a window, but now there are two
         Assert.Empty(pressed);
         var list = UI.GetWindow<UpperCard>()!.GetComponentInChildren<Dropdown>()!;
         list.SetOptions(["Low", "High"], 1);

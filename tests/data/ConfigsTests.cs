@@ -37,8 +37,8 @@ public class ConfigsTests
         Assert.Null(store.Find<ConfLevel>("@levels/one"));
     }
 
-    /// <summary>Each case is a damaged entry, which follows a valid one in the bundle.</summary>
-    /// <param name="name">Hash of the record's name.</param>
+    /// <summary>The bundle contains two entries. The second one is damaged.</summary>
+    /// <param name="name">The hash of the damaged entry's name.</param>
     [Theory]
     [InlineData("Unknown format: 4", 4, 2, 0, 0, 1)]
     [InlineData("0 id", 0, 0, 0, 0, 1)]

@@ -13,11 +13,11 @@ public class ClicksTests
     [InlineData("down up | | |", "down | up | ")]                                // a click that is shorter than a frame
     [InlineData("down up down up | | | | |", "down | up | down | up | ")]
     [InlineData("down up down DOWN | | | up UP |", "down | up | down | up")]
-    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // the operating system reports the click one frame later than raylib does
+    [InlineData("DOWN | down | UP | up | |", "down | | up | | ")]                // raylib (in capitals) reports the click one frame earlier than the operating system
     [InlineData("DOWN | UP | down up | | |", "down | up | | | ")]
-    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib reports the click one frame later than the operating system does
+    [InlineData("down | DOWN | up | UP |", " | down | | up")]                    // raylib (in capitals) reports the click one frame later than the operating system
     [InlineData("down | | | up | | |", " | | | | | ")]                           // a click on the window's title bar, which raylib does not report
-    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // the operating system does not report these two clicks
+    [InlineData("DOWN | | UP | | DOWN | UP |", "down | | up | | down | up")]     // two clicks that only raylib (in capitals) reports
     public void Each_click_is_reported_once_and_lasts_at_least_a_frame(string happens, string expected)
     {
         var heard = new ConcurrentQueue<ButtonEvent>();

@@ -4,7 +4,7 @@ public class HiddenArrowTests
 {
     /// <summary>Moves the mouse or the finger far beyond the left edge of the window and back. The crosshair has to follow.</summary>
     [Theory]
-    [InlineData(true, 0, 12)]           // a mouse: at the window's edge, the game moves the mouse arrow back to the middle
+    [InlineData(true, 0, 12)]           // a mouse that moves slowly
     [InlineData(true, 0, 90)]           // a mouse that moves fast
     [InlineData(true, 2, 12)]           // a mouse whose positions are reported two frames late
     [InlineData(false, 0, 12)]          // a touch screen: the game cannot move the finger back

@@ -10,7 +10,7 @@ public class GroundTests
     [InlineData(28, "floor 0 0  4 4", "floor 2 2  4 4")]                        // two floors that overlap at a corner
     [InlineData(36, "floor 0 0  2 2", "floor 0 0  6 6")]                        // a large floor around a small one
     [InlineData(24, "floor 0 0  2 4", "floor 0 0  6 2", "floor 0 0  6 4")]      // a large floor around two floors that form a cross
-    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // the second floor is higher, so no part of the first one is left out
+    [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // the second floor is higher, so both are drawn completely
     [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // a large floor and three small ones, of which only the last lies outside it
     public void Overlapping_floors_are_drawn_only_once(float area, params string[] lines)
     {

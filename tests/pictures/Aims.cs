@@ -59,7 +59,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
         _camera?.Dispose();
     }
 
-    /// <summary>Lets the player aim at the next enemy cover that is not checked yet. Returns false if the bot has to control him instead.</summary>
+    /// <summary>Lets the player aim at the next enemy cover. Returns false if no cover is left, or if he cannot aim now.</summary>
     bool Aim(GameDriver driver)
     {
         var unit = GameDriver.Unit;

@@ -18,7 +18,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 {
     static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
 
-    /// <summary>Seconds from the victory to the test. By then, the camera has stopped, but the victory window does not cover the player yet.</summary>
+    /// <summary>Seconds from the victory until the test checks whether the player is visible.</summary>
     const float Standing = 0.7f;
 
     string _state = "";
@@ -53,7 +53,7 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
 
     void Play() => new Reel(level, seed, 300, screen) { Stands = true, Control = Control }.Play(Look);
 
-    /// <summary>Brings the player into the tested situation, and then makes all enemies fall. Returns false if the bot has to control him instead.</summary>
+    /// <summary>Brings the player into the tested situation, and then makes all enemies fall. Returns false in frames in which the bot controls him.</summary>
     bool Control(GameDriver driver)
     {
         var unit = GameDriver.Unit;

@@ -1,9 +1,9 @@
-// Checks that the player is visible after his fall: at least half of his body, including his head or his chest. He falls twice at each
-// cover: once while he hides, and once while he shoots.
+// Checks that the player's body is visible after a deadly hit: at least half of it, including the head or the chest. The test hits him
+// twice at each cover, once while he hides and once while he shoots, and lets him get up after each hit.
 //
 //   tests/reel falls [LEVEL..]    tests these levels, or all of them
-//   broken=yes                    before each fall, breaks all objects that can break
-//   pictures=yes                  saves an image of each fall in falls-LEVEL.png
+//   broken=yes                    before each hit, breaks all objects that can break
+//   pictures=yes                  saves an image after each hit in falls-LEVEL.png
 //   size=640x360                  the size of the screen
 using Korvel.Autogen;
 using Korvel.Engine.Animation;

@@ -27,7 +27,7 @@ sealed class Hearing : IAudioDevice
     /// <summary>Limits of frequency bands in Hz. People only hear the loudest sound in a band.</summary>
     static readonly int[] Bands = [200, 300, 400, 510, 630, 770, 920, 1080, 1270, 1480, 1720, 2000, 2320, 2700, 3150, 3700, 4400, 5300, 6400, 7700, 9500, 12000];
 
-    /// <summary>All sounds with the same name. They are mixed separately, to compare them with the other sounds of the fight.</summary>
+    /// <summary>All sounds with the same name. Their mixer contains no other sounds.</summary>
     sealed class Kind
     {
         public readonly Mixer Mixer = new();

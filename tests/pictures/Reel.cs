@@ -1,7 +1,7 @@
 // Plays a level of the game, and draws strips of images of it:
 //
 //   tests/reel LEVEL                    plays the level once, and lists its events, such as "shot" and "kill", with their times
-//   tests/reel LEVEL shot kill:3 12.5   also draws three strips: of the first event "shot", of the third "kill", and of second 12.5
+//   tests/reel LEVEL shot kill:3 12.5   also draws three strips: one of the first "shot", one of the third "kill", and one that begins after 12.5 seconds
 //   tests/reel LEVEL whole              draws one strip of the whole fight, in which the player cannot fall
 //   tests/reel LongWatch whole          does the same for the operation LongWatch
 //   tests/reel views                    checks what the camera shows during fights; see Views.cs
@@ -42,7 +42,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The small scene that is played instead of the level, or null.</summary>
     public SmallScene? Scene { get; init; }
 
-    /// <summary>The path of an object at which the player shoots whenever he can, or an empty string.</summary>
+    /// <summary>The object at which the player shoots whenever he can, such as "Gate/Panel". Empty if there is none.</summary>
     public string Aim { get; init; } = "";
 
     /// <summary>Whether the player's health is restored when it is low, so that he does not fall.</summary>

@@ -17,10 +17,10 @@ sealed class RunWatch(float arriving)
     /// <summary>Whether the player has just reached a cover, and the camera may still move.</summary>
     public bool IsArriving => !IsRunning && Rested < arriving;
 
-    /// <summary>Seconds that the player's current or last run has taken.</summary>
+    /// <summary>Seconds for which the player has been running. Keeps its value when he stops.</summary>
     public float Lasted { get; private set; }
 
-    /// <summary>Seconds since the player's last run ended.</summary>
+    /// <summary>Seconds since the player stopped running.</summary>
     public float Rested { get; private set; } = float.PositiveInfinity;
 
     /// <summary>Updates all properties from the player's state, such as "run". Must be called in each frame.</summary>

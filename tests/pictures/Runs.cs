@@ -19,7 +19,7 @@ namespace Korvel.Pictures;
 
 sealed class Runs(int level, int seed, float longest, bool listsFrames)
 {
-    const float Arriving = 0.5f,    // seconds for which the camera is still measured after the player has reached a cover
+    const float Arriving = 0.5f,    // seconds for which the camera's movement is still measured after the player has reached a cover
         Standing = 1.5f;            // seconds that the player spends at a cover before the test kills all enemies, so that he runs on
 
     /// <summary>The camera counts as standing still if it is less than this many degrees from its final direction.</summary>

@@ -37,7 +37,7 @@ sealed unsafe class Sight : IDisposable
     {
         _camera = Camera.Main!;
         int seen = _camera.Layers;
-        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // a mounted machine gun is not part of the player's unit
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // the unit contains the player's own weapon, but not a mounted machine gun
         var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
         try
         {

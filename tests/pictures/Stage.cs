@@ -26,7 +26,7 @@ static class Stage
         place.SetActive(true);
     }
 
-    /// <param name="options">Either at=NAME/CHILD, an object at which the camera is placed, or from=x,y,z and look=down,right (in degrees).</param>
+    /// <param name="options">at=NAME/CHILD places the camera at an object. from=x,y,z look=10,5 places it at a point, turned 10 degrees down and 5 to the right.</param>
     public static void AddCamera(IReadOnlyDictionary<string, string> options)
     {
         var camera = new SceneObject("Camera");

@@ -8,7 +8,8 @@
 //   helmet cut how often the left side of the player's helmet is not visible
 //
 // tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. With seconds=60,
-// each fight ends after 60 seconds. The report names the seconds in which something was wrong. To see one, use tests/reel LEVEL SECOND stands=yes.
+// each fight ends after 60 seconds. The player cannot fall. The report names the seconds in which something was wrong. To draw one of them,
+// use tests/reel LEVEL SECOND stands=yes. With stands=yes, the player cannot fall there, either.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;

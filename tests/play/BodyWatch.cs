@@ -11,10 +11,10 @@ sealed class BodyWatch
     /// <summary>Seconds from the fall of a unit until its body is measured. By then, the body lies still.</summary>
     const float Rests = 2.6f;
 
-    /// <summary>Degrees. A unit that turns further in one frame counts as a fault.</summary>
+    /// <summary>If a unit turns by more degrees than this in one frame, it is reported as a fault.</summary>
     public const float FastestTurn = 12;
 
-    /// <summary>Seconds that the player needs to duck.</summary>
+    /// <summary>Seconds that it takes the player to duck behind his cover.</summary>
     const float GetsDown = 0.5f;
 
     /// <summary>A sphere in each part of a body, to find the parts that are inside a wall.</summary>
@@ -160,7 +160,7 @@ sealed class BodyWatch
 
     static string StateOf(Entity unit, FigureBody figure) => $"{GameDriver.State(unit)}, {figure.PoseName}";
 
-    /// <summary>Metres by which a fallen body is raised before it is measured, so that it does not touch the ground.</summary>
+    /// <summary>How many metres a fallen body may sink into the objects below it.</summary>
     const float Pressed = 0.1f;
 
     static string PartsInThings(FigureBody figure)

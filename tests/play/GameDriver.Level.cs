@@ -158,7 +158,7 @@ partial class GameDriver
         if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the crosshair cannot reach the left and right edges of the screen
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // neither a wall nor the shield that the enemy carries
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // the shields of enemies are on this layer, too
             && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 

@@ -90,7 +90,7 @@ sealed partial class GameDriver : IDisposable
 
     public static string Text(string window, string path) => Find(window, path).GetComponent<Label>()!.Text;
 
-    /// <summary>Returns the first number in a text.</summary>
+    /// <summary>Returns the first number in the text of a label.</summary>
     public static int Number(string window, string path) =>
         int.Parse(string.Concat(Text(window, path).SkipWhile(sign => !char.IsDigit(sign)).TakeWhile(char.IsDigit)), CultureInfo.InvariantCulture);
 

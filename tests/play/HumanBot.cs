@@ -253,7 +253,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         var unit = GameDriver.Unit;
         var active = unit.Get<ecs.ActiveWeapon>().Entity;
         if (!active.IsAlive || GameDriver.Find("PlayerWindow", "Weapons/Strip").GetComponentsInChildren<WeaponItemView>().Count < 2)
-            return;                                 // this weapon was lent to the player, and he cannot change it
+            return;                                 // there is no other weapon to change to, for example at a mounted machine gun
         foreach (var w in new FilterQuery().With<ecs.Weapon>().With<ecs.Owner>().With<ecs.WeaponClip>().In(GameDriver.Level))
         {
             if (w == active || w.Get<ecs.Owner>().Entity != unit)

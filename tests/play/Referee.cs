@@ -134,7 +134,7 @@ sealed class Referee
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
 
-    /// <summary>Whether the object has fallen down, so that units can step over it.</summary>
+    /// <summary>Whether the physics engine moves the object, such as a falling crate.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
     /// <summary>Whether a vehicle or another unit hides the enemy from the camera.</summary>

@@ -4,7 +4,7 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how long the texts on the screen cover each other in a fight.</summary>
+/// <summary>Measures for how many seconds texts on the screen overlap in a fight.</summary>
 sealed class SignWatch : ICanvasPainter
 {
     /// <summary>Texts with a lower opacity are ignored.</summary>
@@ -23,10 +23,10 @@ sealed class SignWatch : ICanvasPainter
     /// <summary>Seconds for which one text covered another. The covered text comes first in the key.</summary>
     public Dictionary<(string, string), float> Overlaps { get; } = [];
 
-    /// <summary>Seconds in which a floating text, such as the damage of a hit, was visible, or texts covered each other.</summary>
+    /// <summary>Seconds in which floating texts, such as the damage of a hit, were visible. Includes the seconds of <see cref="Unreadable"/>.</summary>
     public float Seconds { get; private set; }
 
-    /// <summary>Seconds in which texts covered each other.</summary>
+    /// <summary>Seconds in which texts on the screen overlapped.</summary>
     public float Unreadable { get; private set; }
 
     public Matrix3x2 Matrix { get; set; }
@@ -56,7 +56,7 @@ sealed class SignWatch : ICanvasPainter
     static bool IsOver(in Word a, in Word b)
     {
         if (a.Place == b.Place)
-            return false;                           // parts of one label, which never cover each other
+            return false;                           // parts of one label, which never overlap
         var common = Vector2.Min(a.High, b.High) - Vector2.Max(a.Low, b.Low);
         return common is { X: > 0, Y: > 0 } && common.X * common.Y > Covered * MathF.Min(Area(a), Area(b));
     }

@@ -106,7 +106,7 @@ public sealed class MotionTests : IDisposable
     [Theory]
     [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // 0 degrees mean a full circle
     [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // the quarter of the circle that is straight ahead
-    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // with a width of 1 m, the area is a rectangle that reaches to the right
+    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // a rectangle that is 1 m wide and reaches to the right
     [InlineData(0, 0, EnumParty.PLAYER, "")]
     public void An_area_finds_units_of_its_own_party_moves_with_its_object_and_can_forget_a_unit(float sector, float width, EnumParty party, string expected)
     {

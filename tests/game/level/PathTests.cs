@@ -72,7 +72,7 @@ public class PathTests
 
     [Theory]
     [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // stops at the end of the path
-    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // the offset is 5, so the object stops 5 m after the start of the ring
+    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // stops 5 m after the start of the ring; the last number is this distance
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, 0)]
     [InlineData(true, SplineFollower.WrapMode.Loop, 0, -5)]
     public void An_object_stops_at_the_end_of_a_path_or_near_the_start_of_a_ring(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)

@@ -228,7 +228,7 @@ public sealed class PropTests : IDisposable
         Assert.Equal((15994, 15991, 16000), (mask.FrontSortingOrder, mask.BackSortingOrder, cart.SortingOrder));
         cart.Transform.Position = new(0.75f, 0, 0.75f);
         Run(0.02f);
-        Assert.Equal(15998, cart.SortingOrder);     // 16000 - (x + z), and 1.5 is rounded to 2
+        Assert.Equal(15998, cart.SortingOrder);     // x + z is 1.5 and is rounded to 2, so the order is 16000 - 2
     }
 
     [Fact]

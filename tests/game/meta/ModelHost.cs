@@ -131,7 +131,7 @@ sealed class ModelHost : IDisposable
     {
         data.energy = default;
         data.items.RemoveAll(item => item.amount == 0);     // the game saves items that are used up, but does not load them
-        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // loading can change the ids of currencies (21 and above), so all of them get the id 21
+        data.items = data.items.ConvertAll(item => item with { id = Math.Min(item.id, Item.Uid(21)) });     // the ids of currencies (21 and above) can change during loading, so tests must not compare them
         var writer = new sheaf.MsgPackDataWriter();
         sheaf.MetaIO.Write(data, writer, sheaf.MetaSyncOpts.NONE);
         return Convert.ToHexString(writer.Written);

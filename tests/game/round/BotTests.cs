@@ -79,7 +79,7 @@ public class BotTests
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
     }
 
-    /// <summary>The hint has to be the one about grenades, not the one that tells players to hide.</summary>
+    /// <summary>After the defeat, the game has to show its hint about grenades, not the one that tells players to hide.</summary>
     [Fact]
     public void A_player_who_only_hides_falls_to_a_grenade_and_reads_why()
     {

@@ -330,7 +330,7 @@ public class FightTests
     /// <summary>If the hostage falls, the player gets no offer of a second life.</summary>
     [Theory]
     [InlineData(false, "LoseWindow")]
-    [InlineData(true, "WinWindow")]              // the third hit on the hostage also beats the captor
+    [InlineData(true, "WinWindow")]              // the third shot also kills the captor
     public void Hitting_the_hostage_three_times_loses_the_level_unless_the_same_shot_frees_him(bool frees, string end)
     {
         using var driver = MeetHostage(out var captor, out var hostage);

@@ -193,7 +193,7 @@ public class LevelObjectTests
     [Fact]
     public void Enemies_who_leave_a_burning_lorry_have_lost_half_of_their_health()
     {
-        using var driver = Play("thing-gun", harder: 10);       // strong enemies, because weak ones would lose too much of their health by burning
+        using var driver = Play("thing-gun", harder: 10);       // gives the enemies so much health that it hardly changes while they burn
         var lorry = EntityOf("Lorry0");
         driver.Until("the first enemy has left the lorry", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();

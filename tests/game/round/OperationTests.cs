@@ -167,7 +167,7 @@ public class OperationTests
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
             frames = now < clip ? 0 : frames + 1;
-            isFilled = now > clip && frames < 5;    // reloading would take more than 5 frames
+            isFilled = now > clip && frames < 5;    // reloading takes longer than 5 frames, so the head shot has filled the magazine
             clip = now;
         });
     }

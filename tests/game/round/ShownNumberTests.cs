@@ -9,7 +9,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Compares the numbers that windows show for equipment with its effect in a fight.</summary>
+/// <summary>Tests whether the numbers that windows show for weapons and clothes are true in a fight.</summary>
 public class ShownNumberTests
 {
     static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];

@@ -20,7 +20,7 @@ public class TradeTests
         foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
             trades.Add(($"the offer {offer.strid}", offer.price.amount, LootSpawn.Create(offer.offer).GetSellCost()));
 
-        // The player can pay energy to get the loot of a won level without a fight, and then sell this loot.
+        // The player can pay energy to get the loot of a level that he has won before. Then he can sell this loot.
         const int Rounds = 2000;
         var energy = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         double EnergyPrice(double amount) => energy.hard_price.amount * amount / energy.energy_for_hard_amount;
@@ -48,10 +48,10 @@ public class TradeTests
                 }
         Assert.DoesNotContain(trades, static trade => trade.Back >= trade.Price);
 
-        // The player can pay energy to get the loot of a won level ten times at once. He must get as many coins as for ten victories.
+        // The player can get the loot of ten victories at once, without a fight. It has to contain as many coins as ten real victories.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
-        G.Character.UpdateProfileLevel();               // to the highest profile level, where experience brings no more coins
+        G.Character.UpdateProfileLevel();               // to the highest profile level, so that the player gets no coins for reaching new levels
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - 10 * played.energy_cost);
         long had = Coins;
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));
@@ -63,7 +63,7 @@ public class TradeTests
         {
             (uint)EnumStock.MONEY => item.Amount,
             (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
-            Character.EXP_CONFIG => 0,          // assumes the highest profile level, where experience brings no more coins
+            Character.EXP_CONFIG => 0,          // experience has no value for a player at the highest profile level
             _ => item.GetSellCost(),
         };
     }

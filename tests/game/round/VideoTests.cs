@@ -67,7 +67,7 @@ public class VideoTests
         G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         driver.Play();
         Fall(driver);
-        driver.Press("ReviveWindow", "Revive");                 // the player needs no video when he falls for the first time
+        driver.Press("ReviveWindow", "Revive");                 // after his first fall, the player can get up without watching a video
         driver.Until("the player is up again", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
         driver.Until("the buttons of abilities are back", 1, static () => GameDriver.Sees("BoostersWindow"));
         CompleteGameTests.Win(driver);

@@ -11,7 +11,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What analytics and attribution services receive, over several starts of the same installation.</summary>
+/// <summary>Tests what the game reports to analytics and attribution services.</summary>
 public sealed class MilestoneTests : IDisposable
 {
     sealed class Listener(string name, List<string> heard) : IAnalyticsService, IAttribution

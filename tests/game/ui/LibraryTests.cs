@@ -69,7 +69,6 @@ public class LibraryTests
         Assert.Equal("accentPriorityButton", image.Sprite.Name);
     }
 
-    /// <summary>StartLevelWindow is as large as the screen, but empty.</summary>
     [Fact]
     public void The_window_before_a_level_lets_taps_through_to_other_windows()
     {

@@ -319,7 +319,7 @@ public sealed class MenuWindowTests : WindowTests
         }
     }
 
-    /// <summary>Of 2,000 random rewards from each loot table, the smallest and the largest have to be exactly the shown limits.</summary>
+    /// <summary>The smallest and the largest of 2,000 random rewards have to be the limits that the card of the level shows.</summary>
     [Fact]
     public void The_card_of_a_level_shows_the_real_limits_of_its_rewards()
     {

@@ -36,7 +36,7 @@ public sealed class SeasonTests : WindowTests
         base.Dispose();
     }
 
-    /// <summary>The menu needs the length of a season every second, but must not log the same error every second.</summary>
+    /// <summary>The menu reads the season's length every second, but must report an invalid length only once.</summary>
     [Fact]
     public void Invalid_season_lengths_from_remote_settings_are_reported_once_and_not_used()
     {
