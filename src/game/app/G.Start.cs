@@ -97,7 +97,7 @@ public sealed partial class G
         CreateGameWorld();
         await FrameTask.Delay(500);
 
-        // Closing the game without answering the consent question loses this event. The next start adds it again.
+        // The event "first_enter" is not sent until the player has answered the consent question. Until then, each start of the game adds it again.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)

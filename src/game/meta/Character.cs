@@ -146,7 +146,7 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Gives the player his first equipment, which he then wears.</summary>
+    /// <summary>Creates the player's first equipment and equips it.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)

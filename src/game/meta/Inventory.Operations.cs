@@ -1,4 +1,4 @@
-// Adds, takes and sells items. Takes nothing if the player has less than the requested amount.
+// Adds, removes and sells items.
 namespace Korvel.Vosk;
 
 public sealed partial class Inventory
@@ -121,7 +121,7 @@ public sealed partial class Inventory
         return best;
     }
 
-    /// <summary>Takes an amount of an item from the inventory. If there is not enough, it takes nothing and returns false.</summary>
+    /// <summary>Removes as many copies of an item as item.Amount says. If the player has fewer, removes none and returns false.</summary>
     public bool ConsumeItem(Item item)
     {
         var idx = FindConsumableItemIdx(item);

@@ -78,7 +78,7 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        // If a wrong clock started a new season too early, the previous season continues.
+        // If a season has started too early because of a wrong clock, it ends now, and the season before it continues.
         if (Saved.IsBackupRunning(now))
         {
             GiveWhatIsLeft();

@@ -49,7 +49,7 @@ public static partial class StatsHelper
         _ => false,
     };
 
-    /// <summary>Adds up the affixes with this modifier that the design data gives to the equipment.</summary>
+    /// <summary>Returns the sum of one modifier over the whole equipment. Counts only the affixes that every copy of an item has.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;

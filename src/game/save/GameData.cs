@@ -177,7 +177,7 @@ public sealed class GameData
         }
     }
 
-    /// <summary>Reads a saved game. Tries a second key if the first one fails.</summary>
+    /// <summary>Decrypts and reads a saved game. If the stored key is wrong, tries a new key that is made from the installation's id.</summary>
     (DataSave Save, PersistError Error) Read(string file)
     {
         var first = Read(file, AESSekret);

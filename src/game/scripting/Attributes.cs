@@ -16,8 +16,9 @@
 //
 // How to add a field or method to a script class:
 //   1. Add a line for it to natives.txt, below the line of the class.
-//   2. Write a public member of the same name in the C# class, and mark this class [ScriptType]. Instead, you can write a static method in
-//      a class marked [Natives("Class")]. This method gets the object as its first argument.
+//   2. Do one of the following:
+//        - Write a public member of the same name in the C# class, and mark the C# class [ScriptType].
+//        - Write a static method of the same name in a class marked [Natives("Class")]. The method gets the object as its first argument.
 // Components (structs in the namespace ecs) need no mark. Their fields and methods need only a line in natives.txt.
 //
 // If a line of natives.txt and its method do not match, the game does not start, and the error says what is expected.

@@ -100,7 +100,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>Sets a number without rounding it, because scripts store even an int as a double.</summary>
+    /// <summary>Does not round the number, even if its type is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)

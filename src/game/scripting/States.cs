@@ -3,7 +3,7 @@ using quill;
 
 namespace ecs;
 
-/// <summary>A state and its script function. Either ConfQuill or FuncPtr is set.</summary>
+/// <summary>A state of a unit, such as "dead". Either ConfQuill or FuncPtr holds the script that runs in this state.</summary>
 public readonly record struct StateInfo(string Name, ConfQuill? ConfQuill, VM.FuncPtr? FuncPtr = null);
 
 public struct State : IRemovable

@@ -33,7 +33,6 @@ public abstract class RequestWait<T> : Coroutine where T : struct
     protected virtual void Answer(in T request, VM.Frame frame, VM.ExecState exec) { }
 }
 
-/// <summary>Waits for some seconds, beginning with the current frame.</summary>
 public sealed class SecondsWait : Coroutine
 {
     float _left;
@@ -105,7 +104,7 @@ public sealed class TweenWait : Coroutine
 /// <summary>Calls functions that scripts have passed to C#.</summary>
 public static class ScriptCallback
 {
-    /// <summary>Runs a function, and stops it if it has to wait. The caller must not release the arguments.</summary>
+    /// <summary>Runs a function in the current frame. If the function has to wait, it is cancelled. The caller must not release the arguments.</summary>
     public static void Run(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         function.Retain();

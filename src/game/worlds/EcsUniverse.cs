@@ -148,7 +148,7 @@ public sealed class EcsUniverse
             }
             finally
             {
-                // If the world has been destroyed, the loop skips the next world in this frame. WorldTests checks that.
+                // If Forget removes a destroyed world, the next world moves to index i, and the loop skips it. WorldTests expects this.
                 Forget(world);
             }
         }

@@ -95,7 +95,7 @@ public sealed class LevelSharedData
 /// <summary>Marks an entity that still exists, but that most systems ignore.</summary>
 public struct DisabledTag;
 
-/// <summary>Marks an entity that NeedDestroySystem destroys. Has no effect if the system has already run in this frame.</summary>
+/// <summary>Marks an entity that NeedDestroySystem destroys. The mark lasts only until the end of the frame.</summary>
 public struct NeedDestroy;
 
 public sealed class NeedDestroySystem : EntitySystem

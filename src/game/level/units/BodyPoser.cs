@@ -7,7 +7,7 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
-    /// <summary>Height of a unit's eyes above the edge of its cover, in metres: when it looks out, hides, or is in danger.</summary>
+    /// <summary>Height of a unit's eyes above the edge of its cover, in metres. Negative if the eyes are below the edge.</summary>
     const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
 
     /// <summary>Largest angle by which the weapon lags behind the unit's aim, in degrees.</summary>
@@ -180,7 +180,7 @@ sealed class BodyPoser
         _ => Arms.Long,
     };
 
-    /// <summary>Chooses how the unit stands when it has nothing to do: 0, 1 or 2.</summary>
+    /// <summary>Chooses the animation for a unit that has nothing to do: 0 for "idle", 1 for "idle-shoulder", 2 for "idle-check".</summary>
     public void Idle(int kind) => _idle = kind;
 
     /// <summary>Plays an animation once. Does nothing if the unit is dead.</summary>

@@ -89,7 +89,7 @@ static class FallRoom
         return true;
     }
 
-    /// <summary>Returns spheres that cover the fallen body, relative to the position where the unit stood.</summary>
+    /// <summary>Returns spheres that cover a unit's body at the end of a death animation, relative to the position where the unit stood.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;

@@ -88,10 +88,10 @@ public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
 
-    /// <summary>Offset of the portrait from the unit, in metres.</summary>
+    /// <summary>Offset from the unit to its portrait, in metres.</summary>
     public Vector3 worldOffset;
 
-    /// <summary>Moves the portrait on the canvas, in addition to worldOffset.</summary>
+    /// <summary>Additional offset of the unit's portrait, in canvas units.</summary>
     public Vector3 canvasOffset;
 
     [NotForScripts]

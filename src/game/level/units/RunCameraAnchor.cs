@@ -51,10 +51,10 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres per second at which the camera comes closer to the unit, and at which it moves away again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>The camera keeps the running unit at most this many degrees to the left of the middle of the screen.</summary>
+    /// <summary>How far left of the camera's direction a running unit may be, in degrees.</summary>
     const float Widest = 8;
 
-    /// <summary>Degrees from the middle of the screen to the ability buttons on the right.</summary>
+    /// <summary>Angle between the camera's direction and the ability buttons on the right of the screen, in degrees.</summary>
     const float Abilities = 9.7f;
 
     /// <summary>Metres from the middle of the unit to its side, including its equipment.</summary>
@@ -185,7 +185,6 @@ public sealed class RunCameraAnchor : Component
         return true;
     }
 
-    /// <summary>At the start of a run, copies the position and direction of the main camera.</summary>
     void StartFromMainCamera(Vector3 unit)
     {
         if (Camera.Main is not { } camera)

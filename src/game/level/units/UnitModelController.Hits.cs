@@ -146,7 +146,7 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
-    /// <summary>Decides at random whether a unit falls onto its low cover. The player never does, because the camera would not show it.</summary>
+    /// <summary>Decides at random whether a dying unit falls onto the low cover in front of it. The player never does.</summary>
     bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
 
     IEnumerator TurnInFall(Fall fall)

@@ -79,7 +79,7 @@ public sealed partial class UnitModelController
         Paint(color);
     }
 
-    /// <summary>Makes a unit bright for a moment when it is hit.</summary>
+    /// <summary>After a hit, changes the unit's color from bright back to normal, a little in each frame.</summary>
     void StepHitLight(float time)
     {
         if (_hitLight <= 0)

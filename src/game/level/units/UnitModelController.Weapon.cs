@@ -70,7 +70,7 @@ public sealed partial class UnitModelController
             OnFire();
     }
 
-    /// <summary>Holds the weapon up until SetWeaponAim, SetWeaponIdle or StopAnim is called.</summary>
+    /// <summary>Raises the weapon. The unit keeps this pose until SetWeaponAim, SetWeaponIdle or StopAnim is called.</summary>
     public void SetAimingPose() => HoldUp(Gun.AimingClip, true);
 
     public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);

@@ -32,7 +32,7 @@ public sealed partial class UnitModelController : Component
     Renderer? _renderer;
     AnimEvents? _animEvents;
 
-    /// <summary>Only scripts use this value. The body ignores it.</summary>
+    /// <summary>Only scripts read this value. It does not change how the unit looks.</summary>
     public EnumHighlightType HighlightType;
 
     /// <summary>Finds what is in front of the unit. Null if the body has no sensor.</summary>

@@ -42,7 +42,6 @@ public static class Units
         return found;
     }
 
-    /// <summary>Whether a unit passes the active_filter and the alive_filter of a request.</summary>
     static bool Matches(Entity unit, in FilterUnitsRequest request)
     {
         bool wantsActive = request.active_filter == EnumGetUnitsActiveFilter.ACTIVE;

@@ -95,7 +95,6 @@ public sealed class WeaponFeedbacks : Component, IFireListener
             .OwnedBy(this);
     }
 
-    /// <summary>Turns the weapon toward _targetAngle. With t = 1, it turns all the way.</summary>
     public void SetKnockbackAngle(float t)
     {
         _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);

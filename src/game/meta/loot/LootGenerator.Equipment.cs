@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-// Generates equipment from a loot table. Each row that is drawn sets one property of the item, such as its quality.
+// Generates random equipment. Each row that is chosen from the loot table sets one property of the item, such as its quality.
 public sealed partial class LootGenerator
 {
     public Item GenerateEquipment(ConfLootSheet sheet, int priority)

@@ -14,7 +14,7 @@ public static class PlayerNatives
 
     public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
 
-    /// <summary>Takes an amount of an item, or nothing if the player has less.</summary>
+    /// <summary>Removes nothing if the player has less than this amount.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
     /// <summary>Calls a function whenever the player's amount of an item changes. Never ends by itself.</summary>

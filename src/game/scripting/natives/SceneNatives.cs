@@ -59,7 +59,7 @@ public static class SceneNatives
         }
         if (clothes.Count == 0)
             Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
-        Tweens.Later(0.3f, () =>                    // by then, the object no longer touches its unit
+        Tweens.Later(0.3f, () =>                    // not at once, because the item still touches the object from which it falls
         {
             if (item.IsAlive())
                 foreach (var collider in item.GetComponentsInChildren<Collider>())

@@ -89,7 +89,8 @@ public static class UnitNatives
         var parent = isPlayer ? UI.Canvas.Transform : entity.Get<ecs.TRS>().tfm;
         if (entity.Has<ecs.Cover>())
             parent = UI.Canvas.Transform.FindRecursive(PlayerBar);
-        Transform? head = null;             // found before the bar is created, so that an error leaves no bar behind
+        Transform? head = null;
+        // Finds the head before the health bar is created. If the unit has no head, no unused bar remains.
         if (isUnit)
         {
             var floatsOver = isPlayer && !target_entity.IsNull ? target_entity : entity;

@@ -11,7 +11,7 @@ public sealed class CrossPromoHalyard
     ICrossPromotionVideo? _videoAD;
     bool _isInitialized;
 
-    /// <summary>Raised when a video ends. Passes true if the player has watched the whole video. Each subscriber is called only once.</summary>
+    /// <summary>Raised when a video ends. Passes true if the player has watched the whole video. For the next video, subscribe again.</summary>
     public event Action<bool>? OnAdsFinished;
 
     public int SessionAdsCounter { get; set; }

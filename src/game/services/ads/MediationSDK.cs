@@ -125,7 +125,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    /// <summary>Calls the given functions when the video raises its events, and loads the next video.</summary>
+    /// <summary>Connects these functions to the events of a video. When the video ends or fails, also loads the next one.</summary>
     void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
         video.LoadFailed += error =>

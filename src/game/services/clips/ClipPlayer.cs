@@ -59,7 +59,7 @@ public sealed class ClipPlayer : IClipPlayer
         {
             var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen % count];
             _chosen++;
-            // A video has only one Place component, so it cannot show a level that has several.
+            // Some levels consist of several places. A video can show only one place, so these levels are skipped.
             if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
                 return level;
         }

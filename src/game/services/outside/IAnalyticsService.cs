@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Outside;
 /// <summary>A service that collects events. Report events with <see cref="AnalyticsExtensions.Send"/>, which waits for the player's consent.</summary>
 public interface IAnalyticsService : IOutsideService
 {
-    /// <summary>The game does not call this yet: the service must be ready as soon as it is created.</summary>
+    /// <summary>The game does not call this method yet, so a service has to work without it.</summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);

@@ -58,7 +58,7 @@ public interface IVideo
 
     event Action? Clicked;
 
-    /// <summary>Raised before <see cref="Closed"/> if the player has earned the reward. Full-screen advertisements never raise it.</summary>
+    /// <summary>Raised if the player has earned the reward, always before <see cref="Closed"/>.</summary>
     event Action? Earned;
 
     event Action? Closed;

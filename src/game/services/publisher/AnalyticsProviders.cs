@@ -34,7 +34,7 @@ public sealed class AttributionAnalyticsProvider : IAnalyticsProvider
     public void Initialize() => AttributionWrapper.StartAttribution();
 }
 
-/// <summary>Starts the analytics of the social network. Not in use yet.</summary>
+/// <summary>Starts an analytics service that belongs to a social network. Not in use yet.</summary>
 public sealed class SocialAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>

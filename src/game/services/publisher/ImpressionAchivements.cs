@@ -1,4 +1,4 @@
-// Achievements in advertising, such as 100 advertisements shown or 4 dollars earned. Each is reported only once.
+// Reports milestones in advertising to analytics, for example when the player has seen 100 advertisements. Each milestone is reported once.
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;

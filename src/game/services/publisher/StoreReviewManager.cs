@@ -2,7 +2,6 @@ using Korvel.Vosk.Outside;
 
 namespace Orvano.Internal;
 
-/// <summary>Opens the app store's rating form.</summary>
 public sealed class StoreReviewManager : Singleton<StoreReviewManager>
 {
     public void AskReview()

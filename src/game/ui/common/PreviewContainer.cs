@@ -9,7 +9,7 @@ public sealed class PreviewContainer : Component
     [Authored] Camera _camera = null!;
     [Authored] ItemPreviewer _previewer = null!;
 
-    /// <summary>Parent of the shown object, or null to use <see cref="_previewer"/>.</summary>
+    /// <summary>Parent of the shown object. If null, <see cref="_previewer"/> is the parent.</summary>
     [Authored] Transform? _spot;
 
     [Authored] float _dragRotateMultiplier = 0.4f;

@@ -34,11 +34,11 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ => _hasToContinue = wasPlaying;         // the arrow moves on, unless this was a tap: then Clicked stops it
+        finger.Released += _ => _hasToContinue = wasPlaying;         // after a tap, Clicked is raised next and sets _hasToContinue to false
         _button.Clicked.Add(() =>
         {
             _hasToContinue = false;
-            Stop();                         // the mini game is still running if a script, not a finger, has tapped the button
+            Stop();                         // a finger has already stopped the mini game, but a script can raise Clicked without a finger
         });
         _miniGame.Hide();
         _button.Object.SetActive(false);

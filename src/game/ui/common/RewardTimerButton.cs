@@ -22,7 +22,7 @@ public sealed class RewardTimerButton : RewardButton
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();                   // last, because it can show the timer, which is hidden above
+        base.Begin();                   // last, because this call can make the timer visible again
     }
 
     protected override void OnCreated()

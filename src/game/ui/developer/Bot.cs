@@ -9,7 +9,7 @@ public sealed class TestInfo
 {
     public ConfBotTest Config = new();
 
-    /// <summary>Strings, ints, floats or bools. Missing arguments have default values.</summary>
+    /// <summary>Arguments of the test: strings, ints, floats or bools. For a missing argument, the test gets "", 0 or false.</summary>
     public List<object?> Args = [];
     public EnumResult Result;
     public bool IsActive = true;

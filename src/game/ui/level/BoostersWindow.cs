@@ -25,7 +25,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     const float ShortTouch = 0.15f;
     const float FadeSeconds = 0.2f, ReturnSeconds = 0.06f;
 
-    /// <summary>Seconds by which the buttons appear later than the player's health and weapons.</summary>
+    /// <summary>The buttons appear this many seconds after the player's health and weapons.</summary>
     const float ExtraDelay = 0.2f;
 
     int _shownCharge = -1;

@@ -7,7 +7,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>True if the newest damage number moves to the left. The next one rises straight up.</summary>
+    /// <summary>Changes with each damage number. True if the newest number moves to the left, false if it rises straight up.</summary>
     bool _isAside;
 
     FloatTextUIItem? _lastNumber;

@@ -215,7 +215,7 @@ public sealed class StageBanner : Component
 {
     const float Distance = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
 
-    /// <summary>Seconds before this banner appears, because a head shot banner may come first.</summary>
+    /// <summary>Seconds to wait before this banner appears. If a head shot banner opens in this time, the head shot banner is shown first.</summary>
     const float HeadShotDelay = 0.15f;
 
     [Authored] Label _text = null!;

@@ -25,7 +25,7 @@ public sealed class KillFeedBlock : Component
     {
         view.Object.SetParent(Transform);
         view.Transform.RestoreLocalSettingsToDefault();
-        GetComponent<LayoutGroup>()?.Arrange();   // moves the new message to its place in the list
+        GetComponent<LayoutGroup>()?.Arrange();   // because the line above has reset the message's position
         view.StartRoutine(CloseLater(view));
         _cachedView.Add(view);
         while (_cachedView.Count > _maxItems)

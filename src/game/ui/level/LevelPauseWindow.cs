@@ -48,7 +48,6 @@ public sealed class LevelPauseWindow : ParameterlessWindow
     }
 }
 
-/// <summary>The panel with the pause menu. The game is frozen while the panel is open.</summary>
 public sealed class LevelPausePanel : Component
 {
     const int Map = 1, Shop = 0;

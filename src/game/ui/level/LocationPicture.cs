@@ -104,7 +104,8 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // while a level loads, IsIncomplete is about the level, not about this image
+        // Waits until this image is complete. Does not wait while a level loads, because IsIncomplete then describes the level.
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())
             yield return null;
         Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);

@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
-    /// <summary>A warning sign that the scope would cover moves to the nearest free place. Distances upwards count as this many times longer.</summary>
+    /// <summary>A warning sign under the scope moves to the nearest free place. Places above the sign count as this many times farther away.</summary>
     const float UpwardFactor = 3;
 
     /// <summary>Width and height of the scope after SetZoomSize(1), in canvas units.</summary>

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and something is in its equipment slot, perhaps another item.</summary>
+    /// <summary>The player owns the item, and its equipment slot is not empty. The slot can also hold a different item.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,

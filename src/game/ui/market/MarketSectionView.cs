@@ -1,6 +1,5 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows the items of one market section, and lets the player buy them.</summary>
 public sealed class MarketSectionView : Component
 {
     const string SECTION_PREFAB = "Market/Templates/DefaultSection";
@@ -75,7 +74,7 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    /// <summary>Whether the player has an item of this section that he has not equipped yet. Also updates the dots that mark such items.</summary>
+    /// <summary>Whether the player has an unequipped item of this section. Checks every item, because IsNewItem also shows or hides the item's dot.</summary>
     public bool CheckForNewItem() => _items.Count(static item => item.IsNewItem()) > 0;
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;

@@ -28,7 +28,7 @@ public sealed class LevelStockRewardsSection : Component
         _rewardButton.SetHandler(OnReward);
     }
 
-    /// <summary>Counts the shown amounts of coins up or down to the new ones.</summary>
+    /// <summary>Shows new amounts of coins. The numbers on the screen count from the old amounts to the new ones.</summary>
     public void SetMoney(int money, int bonus, float overridenTime = -1)
     {
         var (fromMoney, fromBonus) = (_currentMoney, _currentBonus);
@@ -117,7 +117,7 @@ public sealed class LevelStockRewardsSection : Component
 /// <summary>A row of arrows that move from left to right, over the button that triples the coins.</summary>
 public sealed class SpeedArrowAnimation : Component
 {
-    /// <summary>Opacity of an arrow, which depends on its position: 0 is left, and 1 is right.</summary>
+    /// <summary>Opacity of an arrow at each position. Positions go from 0 at the left end to 1 at the right end.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0));
 
     /// <summary>Position of an arrow over time: 0 is left, and 1 is right. The time also goes from 0 to 1.</summary>

@@ -269,7 +269,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>An object that can be damaged. A cover ignores _health, because its health comes from the player's equipment.</summary>
+    /// <summary>An object that can be damaged, for example a cover. The health of covers depends on the player's equipment, not on _health.</summary>
     public sealed class ShootableAC : ShootableScriptAC
     {
         [Authored] int _health;

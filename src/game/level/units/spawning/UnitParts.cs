@@ -74,7 +74,7 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>Starts a script on a new entity, which is destroyed when the script ends.</summary>
+    /// <summary>Starts a script with "self" as its argument. The script runs on a second entity, which is destroyed when the script ends.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
         if (ConfQuillExtensions.IsEmpty(script))

@@ -84,7 +84,7 @@ public sealed class MapModel : Component
     {
         bool isMapHidden = !_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>();
         if (isMapHidden)
-            return true;                            // a hidden map can change before its new model has loaded
+            return true;                            // the player cannot see that the new model has not loaded yet
         bool isHere = place == _place.File;
         bool isWanted = !isHere || _place.IsSketch;
         if (isWanted && _next?.File != place)
@@ -156,7 +156,6 @@ public sealed class MapModel : Component
             TakeNext();
     }
 
-    /// <summary>Fades in the new model from a dark screen.</summary>
     void FadeIn()
     {
         var night = new SceneObject("Night");

@@ -106,7 +106,7 @@ public sealed class MapLevelView : Component
 
     public int LevelNumber => WorldNavigator.GetLevelNumber(_level.Conf);
 
-    /// <summary>The plate that marks the level on the map's 3D model, or null if there is no model.</summary>
+    /// <summary>The plate that marks the level on the map's 3D model. Null if there is no such plate.</summary>
     public Transform? Place => _model.IsAlive() && Number <= _model.LevelCount ? _model.PlaceOf(Number - 1) : null;
 
     public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
@@ -254,10 +254,10 @@ public sealed class MapRoadView : Component
 /// <summary>Marks the next level to play. The marker floats above the level, or below it if there is no room above.</summary>
 public sealed class MapSelectView : Component
 {
-    /// <summary>Canvas units that the marker keeps free at the top of a tall screen, for the location's name.</summary>
+    /// <summary>Height of the location's name at the top of a tall screen, in canvas units. The level marker must not cover the name.</summary>
     const float NameHeight = 300;
 
-    /// <summary>Canvas units that the marker keeps free at the top of a wide screen, for the coin and energy counters.</summary>
+    /// <summary>Height of the coin and energy counters at the top of a wide screen, in canvas units. The level marker must not cover them.</summary>
     const float CountersHeight = 130;
 
     /// <summary>Height of the marker, in canvas units.</summary>
