@@ -14,7 +14,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Largest X and largest Z of a level on the map in the menu.</summary>
+    /// <summary>Positions of the edges of the map in the menu, on which each level has a point.</summary>
     const int MapEdgeX = 3, MapEdgeZ = 5;
 
     const string SoundList = "assets/SoundPack.yaml";
@@ -244,7 +244,7 @@ public sealed partial class ContentCheck
 
     static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));
 
-    /// <summary>Returns the names of all objects in a scene or template.</summary>
+    /// <summary>Returns the name of a scene or template, and the names of all objects in it.</summary>
     static IEnumerable<string> ObjectsIn(string file) =>
         ObjectName().Matches(Resources.Content.ReadText(file)).Select(static match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file));
 

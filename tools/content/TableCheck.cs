@@ -249,7 +249,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>Returns the original of an entry that copies another one with the line "like".</summary>
+    /// <summary>The line "like" makes an entry a copy of another one, which can be a copy, too. Returns the original.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };

@@ -403,7 +403,7 @@ public class LevelObjectTests
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 
-    /// <summary>Shoots only at bodies, because a medic cannot revive an enemy that fell by a head shot.</summary>
+    /// <summary>Avoids head shots, because a medic cannot revive an enemy that fell by one.</summary>
     static void AimLow(GameDriver driver)
     {
         GameDriver.Heal();

@@ -26,7 +26,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Used in assignments such as "sighted.point.x = 1", where Write would change only a copy of "point". Null if this is not a field.</summary>
+    /// <summary>Like Write, but without copying the value, so that "sighted.point.x = 1" changes "point". Null if this is not a field.</summary>
     public Action? WriteShared { get; init; }
 }
 

@@ -42,7 +42,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Smallest distance from the camera to a wall behind it, in metres.</summary>
     const float Margin = 0.3f;
 
-    /// <summary>Metres after which the position of the running unit is recorded again.</summary>
+    /// <summary>Distance between two recorded positions of the running unit, in metres.</summary>
     const float Step = 0.2f;
 
     /// <summary>Smallest distance between the unit and the camera while the camera avoids a wall, in metres.</summary>

@@ -220,7 +220,7 @@ public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
 
-    /// <summary>Maps usual poses to the poses that replace them. Names that begin with "~" are animations.</summary>
+    /// <summary>Maps usual poses to what the unit shows instead: another pose or, if the name begins with "~", an animation.</summary>
     [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)

@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Once the crosshair has been visible for this many seconds, it stays on its target even if the camera moves.</summary>
     const float GlideSeconds = 0.5f;
 
-    /// <summary>For at least this many frames after the crosshair appears, it does not follow its target when the camera moves.</summary>
+    /// <summary>A new crosshair stays at its place on the screen for at least this many frames, even if the camera moves.</summary>
     const int GlideFrames = 4;
 
     /// <summary>Canvas height for which <see cref="_sensitivity"/> and <see cref="_yLimits"/> are meant. If the canvas is smaller, both are reduced.</summary>

@@ -23,7 +23,7 @@ public sealed class TakenPlace : Component
     /// <summary>Of two elements in the same place, the one with the higher rank moves.</summary>
     [Authored] public int Rank;
 
-    /// <summary>How strongly the element prefers a move to the side over a move up or down. At 1, it has no preference.</summary>
+    /// <summary>Cost of moving the element up and down. Moving it to the side costs 1, and the element takes the cheapest way.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
