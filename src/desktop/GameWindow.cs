@@ -31,7 +31,7 @@ public sealed class GameWindow : IDisposable
     public GameWindow(Host host)
     {
         _host = host;
-        // The letters and the first loading picture are loaded on other threads while the window opens.
+        // The letters and the image of the first loading screen are loaded on other threads while the window opens.
         var letters = LetterAtlas.Begin();
         var photograph = RenderTextures.Begin(LoadingPicture.Dawn);
         WindowOpening.Open();

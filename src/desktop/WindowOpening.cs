@@ -1,4 +1,4 @@
-// Opens the window with its icon and a loading picture, or tells the player why it cannot be opened.
+// Opens the window with its icon and the first loading screen, or tells the player why it cannot be opened.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Korvel.Logs;

@@ -263,7 +263,7 @@ public class FaultTests
         ("shaders/pair.frag", "in vec2 point;\nin vec2 uv;\nout vec4 color;\nvoid main() { color = vec4(point, uv); }", "2 shaders/pair.vert has no output \"uv\""),
         ("shaders/alone.frag", "void main() { }", "1 it needs a shaders/alone.vert"),
         ("moves/pose.txt", "fall-over\n  0 every\n  1 nothing", "3 '1': there is no pose \"nothing\""),
-        ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no way to get there"),
+        ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no pace; there are soft, flow, fast, fall, even, over"),
         ("moves/order.txt", "turn-back\n  0 every\n  2 every\n  1 every", "4 '1': this moment is before the one above it"),
         ("icons/blank.txt", "blank 100 0 0", "1 'blank': the icon would be empty: the lines below it have to say what is drawn"),
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),

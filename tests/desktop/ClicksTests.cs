@@ -4,10 +4,8 @@ namespace Korvel.Desktop.Tests;
 
 public class ClicksTests
 {
-    /// <summary>
-    /// The first text lists what the operating system ("down", "up") and raylib ("DOWN", "UP") report. "|" ends a frame.
-    /// The second text is what the game gets in each frame.
-    /// </summary>
+    /// <param name="happens">What the operating system ("down", "up") and raylib ("DOWN", "UP") report. "|" ends a frame.</param>
+    /// <param name="expected">What the game gets in each frame.</param>
     [Theory]
     [InlineData("down DOWN | | up UP |", "down | | up")]
     [InlineData("down up | | |", "down | up | ")]                                // a click that is shorter than a frame

@@ -8,7 +8,7 @@ public class HiddenArrowTests
     [InlineData(true, 0, 90)]           // a mouse that moves fast
     [InlineData(true, 2, 12)]           // a mouse whose positions are reported two frames late
     [InlineData(false, 0, 12)]          // a touch screen: the game cannot move the finger back
-    public void The_hidden_arrow_follows_the_hand_beyond_the_edge_and_back(bool jumps, int late, int step)
+    public void The_crosshair_follows_a_mouse_or_finger_beyond_the_edge_of_the_window_and_back(bool jumps, int late, int step)
     {
         Vector2 size = new(500, 900), start = new(300, 600), hand = start, arrow = start, told = start;
         var heard = new Queue<Vector2>();

@@ -153,7 +153,7 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // makes the edges of shadows soft
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        // OpenGL 3.3 has to be told that this framebuffer has no colors.
+        // Without this, OpenGL 3.3 rejects a framebuffer that has no colors.
         Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
         Gl.DrawBuffer(Gl.NoBuffer);
         Gl.ReadBuffer(Gl.NoBuffer);

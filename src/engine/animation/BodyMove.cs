@@ -72,7 +72,7 @@ public sealed class BodyMove
         var pose = Pose.Read(row.Text(0)).Scaled(row.Number("strength", 1));
         var pace = Pace.Soft;
         if (row.Length >= 2 && !Enum.TryParse(row.Text(1), ignoreCase: true, out pace))
-            throw row.Wrong($"'{row.Text(1)}' is no way to get there");
+            throw row.Wrong($"'{row.Text(1)}' is no pace; there are {string.Join(", ", Enum.GetNames<Pace>()).ToLowerInvariant()}");
         return new(time, pose, pace, row.Vector("go", Vector3.Zero));
     }
 

@@ -113,8 +113,8 @@ public sealed class GameData
         bool isDamaged = error.IsDamaged || isUnreadable;
         if (isDamaged || isLost)
         {
-            Log.Info(isLost ? "The saved game is gone; its copy takes its place"
-                : $"The saved game is damaged and the file is kept; its copy takes its place: {error.Code} {error.Descr}");
+            Log.Info(isLost ? "The saved game is missing; its copy is used"
+                : $"The saved game is damaged and the file is kept; its copy is used: {error.Code} {error.Descr}");
             if (isDamaged)
                 _toKeep.AddUnique(file);
             var second = Read(SecondFile);

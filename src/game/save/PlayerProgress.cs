@@ -23,7 +23,7 @@ public sealed class PlayerProgress : IPersistent
         {
             if (WorldNavigator.FindConf<ConfLocation>(saved.id) == null)
             {
-                Log.Info($"The progress in location {saved.id} is kept aside: there is no such location any more");
+                Log.Info($"The location {saved.id} does not exist any more; its progress stays in the saved game");
                 _unknown.Add(saved);
                 continue;
             }

@@ -205,7 +205,7 @@ public class LevelObjectTests
     }
 
     [Fact]
-    public void Each_vehicle_of_a_convoy_waits_until_the_men_of_the_one_before_have_fallen()
+    public void Each_vehicle_of_a_convoy_waits_until_the_enemies_from_the_last_one_have_fallen()
     {
         using var driver = Play("thing-convoy", "convoy_level.Level");
         var second = SceneObject.Find("Crawler1")!.Transform;

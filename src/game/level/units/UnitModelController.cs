@@ -49,7 +49,7 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Entity Unit { get; set; }
 
-    /// <summary>What scripts have told the body to do.</summary>
+    /// <summary>What scripts want the body to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
 

@@ -126,6 +126,6 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
 
         public void Show() => Log.Info("[Korvel] A banner would be shown");
 
-        public void Hide() => Log.Info("[Korvel] No banner would be shown any more");
+        public void Hide() => Log.Info("[Korvel] The banner would be hidden");
     }
 }

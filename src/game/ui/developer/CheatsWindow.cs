@@ -107,7 +107,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow, IAside
         _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + ErrorSeconds);
     }
 
-    /// <summary>Shortens an error message to one line, such as "enemy.quill:57  The entity is gone".</summary>
+    /// <summary>Shortens an error message to one line, such as "enemy.quill:57  there is no entity".</summary>
     internal static string OneLine(string failure)
     {
         var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));
