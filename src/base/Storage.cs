@@ -238,7 +238,9 @@ public sealed class Preferences
     public void FlushBeside()
     {
         _writing.Wait();
-        if (!_changed || _isLocked || _storage.IsTaken || _storage.HasGone)
+        if (!_changed || _isLocked)
+            return;
+        if (_storage.IsTaken || _storage.HasGone)
             return;
         _changed = false;
         byte[] text = JsonSerializer.SerializeToUtf8Bytes(_values, PreferencesJson.Default.DictionaryStringString);

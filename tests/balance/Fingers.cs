@@ -281,7 +281,8 @@ static class Fingers
             {
                 if (left <= 0)
                     throw new TimeoutException($"The menu cannot be reached from {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
-                bool isBusy = GameDriver.HasLevel || G.MainLoaderIsVisible || !GameDriver.Sees("MainWindow") || GameDriver.Sees("LoadLevelWindow");
+                bool isInMenu = GameDriver.Sees("MainWindow") && !GameDriver.Sees("LoadLevelWindow");
+                bool isBusy = GameDriver.HasLevel || G.MainLoaderIsVisible || !isInMenu;
                 bool hasTouched = Out.Concat(Journey.Ways).Any(way => Journey.TryTouch(_driver, way.Window, way.Path));
                 quiet = hasTouched || isBusy ? 0 : quiet + 0.25f;
                 _driver.Wait(0.25f);

@@ -39,8 +39,11 @@ static class Taps
                     throw new TimeoutException($"These windows do not close: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
                 int before = touched.Count;
                 foreach (var (window, path) in Cards.Append(("WinWindow", way)))
-                    if (touched.Count == before && GameDriver.Sees(window) && GameDriver.IsHit(GameDriver.Find(window, path)) && Journey.TryTouch(driver, window, path))
+                    if (GameDriver.Sees(window) && GameDriver.IsHit(GameDriver.Find(window, path)) && Journey.TryTouch(driver, window, path))
+                    {
                         touched.Add($"{window}/{path}");
+                        break;
+                    }
                 driver.Wait(Look);
                 quiet = touched.Count > before || !GameDriver.Sees("MainWindow") ? 0 : quiet + Look;
             }

@@ -195,7 +195,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             if (frame % Apart != 0)
                 return;
             camera ??= new PictureCamera(width, height, Quality.Levels.Length - 1);
-            var (first, before, parts) = (GpuMesh.Drawn, GpuMesh.Drawn, "");
+            var first = GpuMesh.Drawn;
+            var before = first;
+            string parts = "";
             camera.Renderer.AfterStep = step =>
             {
                 parts += GpuMesh.Drawn > before ? $"  {step} {GpuMesh.Drawn - before:N0}" : "";

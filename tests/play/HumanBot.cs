@@ -178,7 +178,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             driver.AimAt(GameDriver.PartOf(_target, "Head"), FreeSide(_target, held) * miss * 1.2f);
         else
         {
-            bool aimsAtHead = ShootsAtHeads && _aimed > Settling && !AimsAtObject && GameDriver.IsSeen(_target, "Head");
+            bool wantsHead = ShootsAtHeads && _aimed > Settling;
+            bool aimsAtHead = wantsHead && !AimsAtObject && GameDriver.IsSeen(_target, "Head");
             driver.AimAt(aimsAtHead ? GameDriver.PartOf(_target, "Head") : point, _side * miss);
         }
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)

@@ -55,7 +55,9 @@ sealed class Referee
             if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // pilots are moved by their machines
                 Follow(unit);
         bool hasShot = Magazine < _magazine;
-        if (hasShot && _aimedAt.IsAlive && GameDriver.State(_aimedAt) != "beaten" && !IsLocked)
+        if (!hasShot || IsLocked)
+            return;
+        if (_aimedAt.IsAlive && GameDriver.State(_aimedAt) != "beaten")
             CheckHit();
     }
 

@@ -94,7 +94,8 @@ sealed partial class ShaderCheck
     void CheckName(Token token, Token? before)
     {
         bool isMember = before?.Text == ".";
-        if (token.IsName && !isMember && !Known.Contains(token.Text) && !_declared.Contains(token.Text))
+        bool isKnown = Known.Contains(token.Text) || _declared.Contains(token.Text);
+        if (token.IsName && !isMember && !isKnown)
             throw Wrong(token, $"there is no \"{token.Text}\"");
     }
 

@@ -207,7 +207,8 @@ namespace Korvel.Generators
                 if (held.Count > 0)
                     body.Append($" }} finally {{ {release}}}");
                 Add(name, arguments.Count + (self == null ? 0 : 1), optional, body.ToString());
-                if (self == null && name.Contains('.') && arguments.Count == 1 && !method.ReturnsVoid)
+                bool canBeGetter = arguments.Count == 1 && !method.ReturnsVoid;
+                if (self == null && name.Contains('.') && canBeGetter)
                     WriteGetter(name, arguments[0].Type, method.ReturnType, o => $"{Name(method.ContainingType)}.@{method.Name}({o})");
             }
 

@@ -55,7 +55,11 @@ public sealed class SliderControl : Component
 
     public SliderItem GetItem(int index) => _itemsDictionary.GetAt(index).Value;
 
-    public SliderItem? GetActiveItem() => GetActiveItemIndex() is >= 0 and var index ? GetItem(index) : null;
+    public SliderItem? GetActiveItem()
+    {
+        int index = GetActiveItemIndex();
+        return index >= 0 ? GetItem(index) : null;
+    }
 
     public bool HaveActiveItem() => GetActiveItemIndex() >= 0;
 
@@ -79,7 +83,11 @@ public sealed class SliderControl : Component
             _slider.Value = GetActiveItemIndex();
     }
 
-    public float GetDesiredSliderValue() => GetActiveItemIndex() is >= 0 and var index ? index : _slider.Value;
+    public float GetDesiredSliderValue()
+    {
+        int index = GetActiveItemIndex();
+        return index >= 0 ? index : _slider.Value;
+    }
 
     /// <summary>Returns the item that is nearest to a value of the slider.</summary>
     public SliderItem? GetDesiredActiveItemFromSliderValue(float value)

@@ -45,7 +45,9 @@ public static class Font
         reader.ReadInt32();
         for (int count = reader.ReadInt32(); count > 0; count--)
         {
-            var (name, start, size) = (reader.ReadString(), reader.ReadInt32(), reader.ReadInt32());
+            string name = reader.ReadString();
+            int start = reader.ReadInt32();
+            int size = reader.ReadInt32();
             if (name != wanted)
                 continue;
             reader.BaseStream.Position = files + start;

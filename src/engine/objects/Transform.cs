@@ -147,7 +147,9 @@ public class Transform : Component, IEnumerable<Transform>
             if (ReferenceEquals(above, this))
                 throw new ArgumentException($"\"{Name}\" cannot be moved below itself");
 
-        var (position, rotation, scale) = (Position, Rotation, WorldScale);
+        var position = Position;
+        var rotation = Rotation;
+        var scale = WorldScale;
         var scene = Object.Scene;
         var former = Parent;
         former?._children.Remove(this);

@@ -95,7 +95,9 @@ public abstract class Collider : Component
     internal void Follow(bool force = false)
     {
         var transform = Transform;
-        var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
+        var position = transform.Position;
+        var rotation = transform.Rotation;
+        var scale = transform.WorldScale;
         // The scale of a moving bone varies a little because of rounding. That must not create a new shape in each frame.
         bool isResized = Vector3.DistanceSquared(scale, _scale) > 1e-8f || HalfSize != _halfSize;
         bool isMoved = position != _position || rotation != _rotation || Center != _center;

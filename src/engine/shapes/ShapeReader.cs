@@ -206,7 +206,9 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>Draws shapes with light and dark patches, for example a large area of ground.</summary>
     void Patches(TableLine line)
     {
-        var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
+        float size = line.Number(0);
+        float dark = line.Number(1);
+        float range = line.Number(2);
         mesh.Brush.Patches = point => dark + range * Noise.Layers(point.X * size + 50, point.Z * size + 50, 3, 4);
         Inside(Matrix4x4.Identity, line.Below);
         mesh.Brush.Patches = null;

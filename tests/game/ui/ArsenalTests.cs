@@ -381,8 +381,11 @@ public sealed class ArsenalTests : WindowTests
         {
             var left = all.ToList();
             foreach (var other in others)
-                if (left.FindIndex(item => item.IsSame(other)) is >= 0 and var index)
+            {
+                int index = left.FindIndex(item => item.IsSame(other));
+                if (index >= 0)
                     left.RemoveAt(index);
+            }
             return left;
         }
 

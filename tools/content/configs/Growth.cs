@@ -15,7 +15,8 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
     {
         var fields = node.Children;
         bool hasStep = fields.ContainsKey("round");
-        if (fields.Count != (hasStep ? 4 : 3) || !fields.TryGetValue("first", out var first) || first is not YamlMappingNode row)
+        int expected = hasStep ? 4 : 3;
+        if (fields.Count != expected || !fields.TryGetValue("first", out var first) || first is not YamlMappingNode row)
             return null;
         if (Number("growth") is not (>= 1 and <= 2 and var factor))
             return null;

@@ -12,8 +12,11 @@ sealed partial class FunctionCompiler
     {
         var next = functions.ToDictionary(static function => function.Symbol, static function => function.CalledAlways().ToList());
         foreach (var function in functions)
-            if (next[function.Symbol].Find(call => Reaches(call.Function, function.Symbol)) is { Function: not null } call)
-                function.Report(call.Position, $"this never ends: {function._node.Name} gets here every time, and this call leads back to it");
+        {
+            var endless = next[function.Symbol].Find(call => Reaches(call.Function, function.Symbol));
+            if (endless.Function is not null)
+                function.Report(endless.Position, $"this never ends: {function._node.Name} gets here every time, and this call leads back to it");
+        }
 
         bool Reaches(FuncSymbolScript from, FuncSymbolScript wanted)
         {

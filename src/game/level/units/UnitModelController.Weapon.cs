@@ -188,7 +188,9 @@ public sealed partial class UnitModelController
         if (!_gun.IsAlive() || !_aimForward.IsAlive())
             return;
         var toAim = GetAimPosition() - _gun.Transform.Position;
-        var (forward, up, right) = (Transform.Forward, Transform.Up, Transform.Right);
+        var forward = Transform.Forward;
+        var up = Transform.Up;
+        var right = Transform.Right;
         float yaw = Maths.SignedAngle(forward, Maths.ProjectOnPlane(toAim, up), up);
         float pitch = Maths.SignedAngle(forward, Maths.ProjectOnPlane(toAim, right), right);
         _state.AimInput = new(Math.Clamp(yaw, -WidestAim, WidestAim), Math.Clamp(pitch, -WidestAim, WidestAim));

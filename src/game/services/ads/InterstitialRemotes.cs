@@ -18,9 +18,11 @@ public struct InterstitialSettings
     /// <param name="currentLevel">Number of levels that the player has won.</param>
     public readonly bool CanShow(int currentLevel, double timeFromLastShow, int showedToday)
     {
+        if (currentLevel <= start_level || timeFromLastShow <= interval)
+            return false;
         bool isBelowLastLevel = max_level == -1 || currentLevel < max_level;
         bool isBelowCap = daily_cap == -1 || showedToday < daily_cap;
-        return currentLevel > start_level && timeFromLastShow > interval && isBelowLastLevel && isBelowCap;
+        return isBelowLastLevel && isBelowCap;
     }
 }
 
