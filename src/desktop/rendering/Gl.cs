@@ -93,7 +93,7 @@ static unsafe class Gl
     /// <summary>The name of the graphics card, or of the software that replaces it.</summary>
     public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
 
-    /// <summary>Returns the wanted number of samples per pixel, or 0 if the graphics card does not support so many.</summary>
+    /// <summary>Returns "wanted" if the graphics card can draw with this number of samples per pixel. Otherwise returns 0.</summary>
     public static int SamplesOf(int wanted)
     {
         int most = 0;

@@ -8,7 +8,7 @@ public interface IOutsideService
     /// <summary>Whether the service sends data about the player, which needs his consent.</summary>
     bool HandsDataOn { get; }
 
-    /// <summary>Text for the consent window. It says which data the service sends, and to whom.</summary>
+    /// <summary>Tells the player which data the service sends, and to whom. The window that asks for his consent shows this text.</summary>
     string Notice => "";
 }
 
