@@ -36,6 +36,8 @@ public sealed partial class ContentCheck
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         _lookedUp.Add(name.Name);
+        if (name.Kind == "name of a color")
+            _colorNames.Add(name.Name);
         if (_broken.Contains(name.Kind))
             return;
         bool exists = false;
@@ -73,7 +75,6 @@ public sealed partial class ContentCheck
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
-        "name of a color" => _colorNames.Add(name.Name) || true,
         "color" => IsColor(name.Name),
         "place" => Tables.Has("places/" + name.Name),
         "light" => TableCheck.Has("daylight", name.Name),

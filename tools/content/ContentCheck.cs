@@ -261,7 +261,8 @@ public sealed partial class ContentCheck
         foreach (object part in parts)
         {
             string type = part.GetType().Name;
-            foreach (string gap in part is ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
+            IEnumerable<string> gaps = part is ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part);
+            foreach (string gap in gaps)
                 Fault(type, $"{type} needs its {gap}");
             foreach (var (members, button) in Authored.TwinsIn(part))
                 Fault(type, $"{members} are the same button, \"{button}\", but it can do only one thing");
@@ -307,7 +308,8 @@ public sealed partial class ContentCheck
         {
             if (graphic.Transform is not RectTransform rect)
                 return false;
-            bool hasWidth = rect.SizeDelta.X > 0 || rect.AnchorMin.X != rect.AnchorMax.X, hasHeight = rect.SizeDelta.Y > 0 || rect.AnchorMin.Y != rect.AnchorMax.Y;
+            bool hasWidth = rect.SizeDelta.X > 0 || rect.AnchorMin.X != rect.AnchorMax.X;
+            bool hasHeight = rect.SizeDelta.Y > 0 || rect.AnchorMin.Y != rect.AnchorMax.Y;
             return !hasWidth || !hasHeight;
         }
     }

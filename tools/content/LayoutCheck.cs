@@ -37,7 +37,7 @@ public sealed partial class LayoutCheck
     /// <param name="IsEdge">True if the object is at the edge of a roof, from which enemies jump down.</param>
     sealed record Spot(string Name, string Kind, int Stage, Vector3 At, float Turn, string Template, bool IsEdge, YamlMappingNode Node)
     {
-        public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
+        public bool IsForEnemies => Kinds.Contains((Template, "EnemyCover"));
     }
 
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
@@ -220,9 +220,10 @@ public sealed partial class LayoutCheck
         var (at, turn) = (Vector(child.Field("position")), Vector(child.Field("rotation")).Y);
         var spot = new Spot(name, words.Groups["kind"].Value, stage, at, turn, template, isEdge, child);
         _spots.Add(spot);
+        string? made = Array.Find(Kinds, kind => kind.Template == template).Kind;
         if (spot.Kind.Length > 0 && template.Length == 0)
             Fault(spot, $"does nothing without \"use: Levels/{spot.Kind}\"");
-        else if (spot.Kind.Length > 0 && Array.Find(Kinds, kind => kind.Template == template).Kind is { } made && made != spot.Kind)
+        else if (spot.Kind.Length > 0 && made != null && made != spot.Kind)
             Fault(spot, $"is a {made}, because it has \"use: {template}\"");
         if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
             Fault(spot, $"belongs to stage {stage}; for the stage in its name, it needs \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");

@@ -13,7 +13,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is.</param>
     /// <param name="Limit">A number is probably a typo if it is this many times larger (or smaller) than all others.</param>
-    /// <param name="FewestRows">Neighbouring rows are compared only if there are at least this many rows.</param>
+    /// <param name="FewestRows">Neighbouring rows are compared only if the field has at least this many numbers in all.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =
@@ -22,7 +22,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>If the largest of several numbers is less than three times the smallest, they are similar.</summary>
+    /// <summary>Numbers are similar if the largest is less than three times the median of the field, or the smallest of the rows around it.</summary>
     const float Similar = 3;
 
     /// <summary>A number that is four times as large as several similar ones is probably a typo.</summary>
@@ -146,15 +146,17 @@ sealed partial class Outliers(Problems problems)
     /// <param name="kind">The kind of the numbers, such as "poses hips". Only numbers of the same kind are compared.</param>
     void Walk(TableLine line, string kind, string file)
     {
+        string table = file.Split('/', '.')[0];
         int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);
         foreach (var (name, values) in line.Options)
             foreach (string value in values.Split(','))
                 Add($"{kind} {name}", name, value, file, number);
-        if (kind.Split(' ') is [var table, _] && FixedOrder.Contains(table))
+        bool isEntry = kind == table;
+        if (!isEntry && FixedOrder.Contains(table))
             for (int i = 0; i < line.Length; i++)
                 Add($"{kind} {i}", line.Word, line.Words[i], file, number);
         foreach (var below in line.Below)
-            Walk(below, $"{file.Split('/', '.')[0]} {below.Word}", file);
+            Walk(below, $"{table} {below.Word}", file);
     }
 
     void Add(string kind, string name, string text, string file, int line)

@@ -88,7 +88,9 @@ sealed partial class ShaderCheck
             else if (token.Text is ")" or "]" or "}")
                 isAfterHead = Close(token, open).IsHead;
         }
-        return open.TryPop(out var left) ? throw Wrong(left.Bracket, $"this {left.Bracket.Text} is never closed") : passed;
+        if (open.TryPop(out var left))
+            throw Wrong(left.Bracket, $"this {left.Bracket.Text} is never closed");
+        return passed;
     }
 
     void CheckName(Token token, Token? before)
@@ -120,7 +122,7 @@ sealed partial class ShaderCheck
     /// <summary>Remembers the names in a declaration, such as: float a, b = f(c), d;</summary>
     void Declare(int at, Dictionary<string, int>? passed)
     {
-        while (At(at) is { IsName: true } name && !TypeNames.Contains(name.Text) && !Keywords.Contains(name.Text))
+        while (At(at) is { IsVariable: true } name)
         {
             _declared.Add(name.Text);
             passed?.TryAdd(name.Text, name.Line);

@@ -62,24 +62,23 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     {
         if (light.Find("like") is { } like)
         {
-            if (!Has("daylight", like.Text(0)))
-                throw like.Wrong($"there is no light \"{like.Text(0)}\"");
+            CheckExists("light", "daylight", like.Text(0), like);
             if (_broken.Contains(like.Text(0)))
                 return;         // the fault is in the light that this one copies, and was reported there
         }
         var root = RootOf("daylight", light, static light => light.Find("like")?.Text(0));
         CheckWords(light, "a light", [.. root.Below.Select(static line => line.Word), "like", "air"]);
         var day = new DaylightTable(light.Word);
-        if (light.Find("victory") is { } victory && !Has("daylight", victory.Text(0)))
-            throw victory.Wrong($"there is no light \"{victory.Text(0)}\"");
+        if (light.Find("victory") is { } victory)
+            CheckExists("light", "daylight", victory.Text(0), victory);
         for (int i = 0; i < 4; i++)
             Palette.Find(day.Sky.Text(i));
         _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
         CheckBrightness(light);
         if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
             throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
-        if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
-            throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
+        if (light.Find("air") is { } air)
+            CheckExists("effect", "effects", air.Text(0), air);
     }
 
     static void CheckBrightness(TableLine light)
@@ -171,8 +170,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         if (move.Below is [.., var last] && Numbers.TryRead(last.Word, out float end))
             Within(last, "the time", end, 0, LongestMove);
         foreach (var moment in move.Below)
-            if (!Has("poses", moment.Text(0)))
-                throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
+            CheckExists("pose", "poses", moment.Text(0), moment);
         if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
             _broken.Add(move.Word);
         else
@@ -184,8 +182,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         Within(icon, "the height", icon.Number(0), 16, 1024);
         if (icon.Text("portrait") is { Length: > 0 } figure)
         {
-            if (!Has("figures", figure))
-                throw icon.Wrong($"there is no figure \"{figure}\"");
+            CheckExists("figure", "figures", figure, icon);
             return;
         }
         if (icon.Below.Count == 0)
@@ -243,18 +240,28 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
 
+    static void CheckExists(string kind, string table, string name, TableLine user)
+    {
+        if (!Has(table, name))
+            throw user.Wrong($"there is no {kind} \"{name}\"");
+    }
+
     static void Within(TableLine line, string what, float number, float least, float most)
     {
         if (!(number >= least && number <= most))
             throw line.Wrong(FormattableString.Invariant($"{what} has to be {least} to {most}, not {number}"));
     }
 
-    /// <summary>The line "like" makes an entry a copy of another one, which can be a copy, too. Returns the original.</summary>
+    /// <summary>Returns the original of an entry that copies another one with "like". Throws if entries copy each other in a circle.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
         var seen = new HashSet<string> { entry.Word };
         while (modelOf(entry) is { Length: > 0 } model)
-            entry = seen.Add(model) ? Tables.Read(table)[model] : throw entry.Wrong($"it is like \"{model}\", which is like this one");
+        {
+            if (!seen.Add(model))
+                throw entry.Wrong($"it is like \"{model}\", which is like this one");
+            entry = Tables.Read(table)[model];
+        }
         return entry;
     }
 
@@ -275,13 +282,15 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         var names = new Dictionary<string, TableLine>();
         foreach (string file in Tables.Files(table))
             foreach (var line in Lines(file))
-                if (!problems.Try(file, () =>
-                {
-                    if (!names.TryAdd(line.Word, line))
-                        throw line.Wrong($"this name is used already, in {names[line.Word].Source}");
-                    At(line, () => read(line));
-                }))
+                if (!problems.Try(file, () => ReadEntry(line)))
                     _broken.Add(line.Word);
+
+        void ReadEntry(TableLine line)
+        {
+            if (!names.TryAdd(line.Word, line))
+                throw line.Wrong($"this name is used already, in {names[line.Word].Source}");
+            At(line, () => read(line));
+        }
     }
 
     /// <summary>Adds the file and the line to exceptions that do not say where the fault is.</summary>

@@ -232,7 +232,8 @@ public sealed partial class DesignData
                 Fault(file, keyNode, "the name of a field was expected");
                 continue;
             }
-            if (isEntry ? HeadKeys.Contains(key) || Campaign.Reads(record, key) : key == "class")
+            bool isReadElsewhere = isEntry ? HeadKeys.Contains(key) || Campaign.Reads(record, key) : key == "class";
+            if (isReadElsewhere)
                 continue;
             var field = type.Fields.FirstOrDefault(field => field.Name == key);
             if (field == null)
@@ -452,9 +453,10 @@ public sealed partial class DesignData
 
     void NoteOutsideName(RecordField field, string note, string text, string file, YamlNode node)
     {
-        string kind = note.Split([' ', ',', ';'])[0] switch
+        string word = note.Split([' ', ',', ';'])[0];
+        string kind = word switch
         {
-            "term" or "sprite" or "template" or "scene" or "sound" or "object" => note.Split([' ', ',', ';'])[0],
+            "term" or "sprite" or "template" or "scene" or "sound" or "object" => word,
             _ => field.Name switch
             {
                 "icon" or "tmp_icon" or "button_icon" or "icon_button" => "sprite",
@@ -468,11 +470,11 @@ public sealed partial class DesignData
 
     internal void Fault(OutsideName at, string text) => _problems.Add(at.File, at.Line, text);
 
-    internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
+    internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Field(key) ?? entry.Node, text);
 
     /// <summary>Adds a warning about something that may be intended.</summary>
     internal void Ask(Entry entry, string key, string text) =>
-        _problems.Add(new(entry.File, (int)(entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node).Start.Line, text, IsMistake: false));
+        _problems.Add(new(entry.File, (int)(entry.Node.Field(key) ?? entry.Node).Start.Line, text, IsMistake: false));
 
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
@@ -480,8 +482,7 @@ public sealed partial class DesignData
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 
-    internal static string? Text(YamlMappingNode node, string key) =>
-        node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;
+    internal static string? Text(YamlMappingNode node, string key) => (node.Field(key) as YamlScalarNode)?.Value;
 
     static string Wanted(FieldKind kind) => kind switch
     {

@@ -109,7 +109,8 @@ public sealed class Playable(DesignData data)
 
     void CheckBosses(Entry at, ConfBosses bosses)
     {
-        if (data.All<ConfLevel>().Count(static level => level.is_boss) is var levels && bosses.bosses.Count != levels)
+        int levels = data.All<ConfLevel>().Count(static level => level.is_boss);
+        if (bosses.bosses.Count != levels)
             data.Fault(at, "bosses", $"there are {bosses.bosses.Count} bosses here, but {levels} levels with \"is_boss: true\"");
     }
 
