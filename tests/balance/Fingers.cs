@@ -66,7 +66,8 @@ static class Fingers
         readonly Queue<string> _last = new();
         GameDriver _driver = null!;
         readonly List<(string Folder, string Windows, string Had)> _kills = [];
-        string _windows = "", _killed = "";
+        string _windows = "",       // the visible windows, without the usual ones
+            _killed = "";           // the same at the last imitated crash
         long _coins;
 
         public string Last => string.Join(" | ", _last);
@@ -86,7 +87,7 @@ static class Fingers
                         menu.SetActiveScreen(4);
                 }
                 _coins = Purse.Coins;
-                float sense = 0;
+                float sense = 0;        // seconds for which the bot still fights seriously
                 var person = new HumanBot(_driver, seed);
                 for (float time = 0; time < Longest; time += _driver.Pace)
                 {
@@ -132,14 +133,18 @@ static class Fingers
                 using (_driver = new(copy, seed))
                 {
                     _driver.Until("the saved game is loaded", 20, static () => G.ECS != null);
-                    if (Everything() is var found && found != had)
+                    string found = Everything();
+                    if (found != had)
                         note($"different saved game after a kill in {windows}", Differences(had, found));
                 }
                 Directory.Delete(copy, recursive: true);
             }
             using (_driver = Journey.Begin(folder, seed))
-                if (Everything() is var found && found != left)
+            {
+                string found = Everything();
+                if (found != left)
                     throw new InvalidOperationException($"The next start finds a different saved game: {Differences(left, found)}");
+            }
         }
 
         /// <summary>Whether to imitate a crash now.</summary>

@@ -78,6 +78,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Called for each frame, to measure how long it takes. The argument is an action that runs the frame, and must be called.</summary>
     public Action<Action>? Around { get; init; }
 
+    /// <summary>The folder for images, unless the user chooses another one.</summary>
+    static readonly string Pictures = Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures");
+
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
         if (words is ["views", ..])
@@ -85,11 +88,11 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         if (words is ["runs", ..])
             return Runs.Report(words[1..], options);
         if (words is ["aims", ..])
-            return Aims.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+            return Aims.Report(words[1..], options, Pictures);
         if (words is ["falls", ..])
-            return Fallen.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+            return Fallen.Report(words[1..], options, Pictures);
         if (words is ["ends", ..])
-            return Endings.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+            return Endings.Report(words[1..], options, Pictures);
         if (words is ["firsts", ..])
             return FirstTimes.List(words[1..], options);
         if (words.Length == 0)
@@ -128,7 +131,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             reel.PrintCosts([.. words[1..].Select(word => (int)(float.Parse(word, CultureInfo.InvariantCulture) / GameDriver.Frame))], size[0], size[1]);
             return 0;
         }
-        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        string folder = Option("to", Pictures);
         Directory.CreateDirectory(folder);
         PictureCamera? camera = null;           // created later, because it needs the running game
         int width = 0, height = 0;
@@ -250,10 +253,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             var person = new HumanBot(driver, seed) { UsesAbilities = true };
             while (frame < end && GameDriver.HasLevel)      // a won operation leads back to the menu
             {
-                if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
-                    unit.Get<ecs.Health>().Current = health.Max * 0.6f;
-                if (frame * GameDriver.Frame > Falls && GameDriver.Unit is { IsAlive: true } weak && weak.Get<ecs.Health>().IsAlive)
-                    weak.Get<ecs.Health>().Current = 1;
+                if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>().IsAlive)
+                    ChangeHealth(ref unit.Get<ecs.Health>(), frame * GameDriver.Frame);
                 if (frame * GameDriver.Frame > Hides)
                     driver.Hide();
                 else if (GameDriver.Sees("PlayerWindow") && Control?.Invoke(driver) != true && !ShootsAtThing(driver))
@@ -273,6 +274,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 // The game may still write into the folder on another thread. The operating system deletes temporary files later.
             }
         }
+    }
+
+    void ChangeHealth(ref ecs.Health health, float second)
+    {
+        if (Stands && health.Current < health.Max * 0.4f)
+            health.Current = health.Max * 0.6f;
+        if (second > Falls)
+            health.Current = 1;
     }
 
     void GiveWeapon()

@@ -9,7 +9,7 @@
 //
 // tests/reel views [LEVEL..] plays these levels, or all of them, and fails if the player was not visible during a run. With seconds=60,
 // each fight ends after 60 seconds. The player cannot fall. The report names the seconds in which something was wrong. To draw one of them,
-// use tests/reel LEVEL SECOND stands=yes. With stands=yes, the player cannot fall there, either.
+// use tests/reel LEVEL SECOND stands=yes, so that the player cannot fall there, either.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -103,6 +103,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         {
             _stands++;
             _cut += sight.Sees(body.Bones[(int)Bone.Head].Position - CameraManager.Main.Transform.Right * Helmet) ? 0 : 1;
+            // Count() instead of Exists(), because IsCovered() and IsBehindWeapon() also note each enemy for the report.
             _covered += GameDriver.Enemies.Count(enemy => IsCovered(enemy, sight)) > 0 ? 1 : 0;
         }
         if (!fires)
@@ -116,14 +117,10 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
         bool IsClear(Vector3 point) => sight.Sees(point) && sight.IsBeside(point);
 
-        bool HidesHeadOf(Entity enemy)
-        {
-            if (enemy.Get<ecs.UnitView>().Model is not { Skin: { } other })
-                return false;
-            var head = other.Bones[(int)Bone.Head].Position;
-            return sight.Sees(head, 0.3f) && !sight.IsBeside(head);
-        }
+        bool HidesHeadOf(Entity enemy) => enemy.Get<ecs.UnitView>().Model is { Skin: { } other } && IsBehindPlayer(other.Bones[(int)Bone.Head].Position, sight);
     }
+
+    static bool IsBehindPlayer(Vector3 point, Sight sight) => sight.Sees(point, 0.3f) && !sight.IsBeside(point);
 
     bool IsBehindWeapon(Entity enemy, Sight sight)
     {
@@ -162,11 +159,9 @@ sealed class Views(int level, int seed, float longest, string weapon)
             Count("behind the abilities", enemy);
             return true;
         }
-        if (IsBehind())
+        if (IsBehindPlayer(head, sight))
             Count(runs ? "runs behind the player" : "behind the player", enemy);
         return false;
-
-        bool IsBehind() => sight.Sees(head, 0.3f) && !sight.IsBeside(head);
     }
 
     static bool IsUnderButton(Vector3 point)

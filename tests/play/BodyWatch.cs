@@ -178,7 +178,7 @@ sealed class BodyWatch
     {
         if (thing.Object.Layer != Layers.IndexOf("Wall") || thing.GetComponentInParent<UnitModelController>() != null)
             return false;
-        return thing.GetComponentInParent<RigidBody>() is not { IsKinematic: false } && thing.GetComponentInParent<SplineFollower>() == null;
+        return !Referee.IsLoose(thing) && !Referee.Drives(thing);
     }
 
     void LookAtCover(Entity player)

@@ -136,8 +136,7 @@ sealed partial class GameDriver : IDisposable
     /// <param name="harder">1 makes the enemies about as strong as in the next level, -1 as in the level before.</param>
     public bool Begin(int level, float harder = 0)
     {
-        Press("GDPRWindow", "Card/Accept");
-        Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        EnterMenu();
         if (level > WorldNavigator.Levels.Count)
             return false;
         _scene?.Replace(WorldNavigator.Levels[level - 1]);
@@ -179,8 +178,7 @@ sealed partial class GameDriver : IDisposable
     /// <param name="won">How many levels count as won.</param>
     public void BeginOperation(string card, int won = 18)
     {
-        Press("GDPRWindow", "Card/Accept");
-        Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        EnterMenu();
         HaveWon(won);
         Prepare?.Invoke();
         PlayOperation(card);
@@ -196,6 +194,13 @@ sealed partial class GameDriver : IDisposable
             .First(static button => button.Name.StartsWith("PlayOperationButton", StringComparison.Ordinal)).Name;
         Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/{button}");
         Until("the operation", Patience, static () => Sees("OperationWindow") && !Sees("LoadLevelWindow"));
+    }
+
+    /// <summary>Answers the question at the first start, and waits for the menu.</summary>
+    void EnterMenu()
+    {
+        Press("GDPRWindow", "Card/Accept");
+        Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
     }
 
     static void HaveWon(int levels)
@@ -247,7 +252,8 @@ sealed partial class GameDriver : IDisposable
     {
         var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
         var aim = UI.GetWindow<PointAimWindow>()!.GetScreenAimPos();
-        _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * (Pace == Frame ? 0.15f : 1 - MathF.Pow(0.85f, Pace / Frame));
+        float part = Pace == Frame ? 0.15f : 1 - MathF.Pow(0.85f, Pace / Frame);        // of the distance, so that the speed does not depend on the frame rate
+        _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * part;
         Pointer.Current.Move(_finger);
     }
 

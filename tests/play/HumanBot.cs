@@ -18,7 +18,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Seconds for which the bot keeps aiming at an enemy that has ducked behind its hostage.</summary>
     const float Lurking = 1.8f;
 
-    const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
+    const float Exposure = 2,       // seconds after which the bot goes back into cover
+        LosesSight = 0.4f,          // seconds without a visible target after which it goes back, too
+        LosesInterest = 5;          // seconds for which it aims at a barrel or similar object
 
     /// <summary>How far the crosshair misses the target after it has settled, in canvas units.</summary>
     const float MissAtLast = 11;
@@ -72,7 +74,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (isFree && IsCalledOut)
             driver.ComeOut();
         else if (IsAfraid && driver.IsDown)
-            _out = Exposure + 1;
+            _out = Exposure + 1;                    // makes the bot hide
 
         _rest -= driver.Pace;
         _unseen = _target.IsAlive || !canFight ? 0 : _unseen + driver.Pace;
@@ -145,12 +147,12 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (IsCalledOut)
             return false;
         bool holdsShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive;
-        bool hasFired = holdsShot && _aimed > Settling * 1.5f && _out > Settling;
-        if (!canFight || hasFired)
+        bool fires = holdsShot && _aimed > Settling * 1.5f && _out > Settling;      // hiding lifts the finger, which fires the weapon
+        if (!canFight || fires)
             return true;
         if (!Hides)
             return false;
-        float losesSight = _targets.Exists(static enemy => HeldBy(enemy).IsAlive) ? Lurking : LosesSight;
+        float losesSight = IsHostageHeld ? Lurking : LosesSight;
         return _out > Exposure || _blind > losesSight;
     }
 
@@ -199,6 +201,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Returns the hostage behind which an enemy hides, or default if there is none.</summary>
     static Entity HeldBy(Entity enemy) => enemy.TryGet(out ecs.Kidnapper kidnapper) ? kidnapper.Hostage : default;
 
+    bool IsHostageHeld => _targets.Exists(static enemy => HeldBy(enemy).IsAlive);
+
     /// <summary>Returns (1, 0) if the enemy's head is to the right of the hostage's head on the screen, or (-1, 0) if it is to the left.</summary>
     static Vector2 FreeSide(Entity enemy, Entity held)
     {
@@ -245,7 +249,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     float _changed;
 
-    /// <summary>Changes to the other weapon when the current one has to be reloaded.</summary>
+    /// <summary>Changes to the rifle while the player runs or an enemy holds a hostage, and otherwise to the other weapon during a reload.</summary>
     void ChangeWeapon(bool reloads)
     {
         _changed += driver.Pace;
@@ -260,9 +264,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             if (w == active || w.Get<ecs.Owner>().Entity != unit)
                 continue;
             var clip = w.Get<ecs.WeaponClip>();
-            bool isFirst = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
-            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);
-            if (needsFirst ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
+            bool isRifle = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
+            bool needsRifle = GameDriver.State(unit) == "run" || IsHostageHeld;
+            bool replacesEmpty = reloads && SeesAnybody && clip.Current > clip.Max * 0.4f;
+            if (needsRifle ? isRifle : replacesEmpty)
             {
                 _changed = 0;
                 GameEventsService.MakeEvent("Player_ChangeWeapon", (int)w.Get<ecs.Weapon>().Slot);

@@ -134,10 +134,11 @@ sealed class Referee
     /// <summary>Whether the object is fixed in its place. "Door" is a shield that some enemies carry.</summary>
     static bool IsFixed(Collider thing) => thing.Name != "Door" && !Drives(thing) && !IsLoose(thing);
 
-    static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
+    /// <summary>Whether the object belongs to a vehicle.</summary>
+    public static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
 
     /// <summary>Whether the physics engine moves the object, such as a falling crate.</summary>
-    static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
+    public static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
     /// <summary>Whether a vehicle or another unit hides the enemy from the camera.</summary>
     static bool IsBehindWhatMoves(Entity unit)
@@ -191,8 +192,7 @@ sealed class Referee
                 continue;
             if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a wall, or the shield that an enemy carries
                 return default;
-            var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
-            return enemy;
+            return GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
         }
         return default;
     }
