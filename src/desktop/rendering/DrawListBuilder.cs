@@ -26,6 +26,9 @@ sealed partial class DrawListBuilder : IDisposable
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
+    /// <summary><see cref="DrawList.StillShadows"/> for objects that are shown alone. The main camera counts up from 0, backdrops down from here.</summary>
+    const int StudioShadows = -2;
+
     readonly Workshop _workshop = new(0.5f), _later = new(0.5f), _sketches = new(0.5f);
     readonly PieceWork _pieces = new();
     readonly LoadedPlaces _places;
@@ -44,7 +47,7 @@ sealed partial class DrawListBuilder : IDisposable
 
     /// <summary>The draw list for all cameras except the main one.</summary>
     readonly DrawList _aside = new();
-    int _backdropShadows = -2;
+    int _backdropShadows = StudioShadows;
 
     public DrawListBuilder()
     {
@@ -192,7 +195,7 @@ sealed partial class DrawListBuilder : IDisposable
         else
         {
             drawList.SetLight(LightOf(Studio).Day, sky: 0);
-            drawList.StillShadows = -2;
+            drawList.StillShadows = StudioShadows;
             drawList.ToShadow = View.Sunward(drawList.Day.Sun, drawList.View.Eye + drawList.View.Ahead * 4, 4);
         }
         ReadModels(drawList, camera);
@@ -367,7 +370,7 @@ sealed partial class DrawListBuilder : IDisposable
         bool isDanger = material.GetFloat("_Danger") > 0;
         bool isFallen = material.GetFloat("_Fallen") > 0;
         model.Skylight = isDanger ? day.EnemySkylight : isFallen ? day.FallenSkylight : 1;
-        if (isDanger && model.RimRange.X > 1)
+        if (isDanger && model.RimRange.X > 1)       // above 1, the material does not color the edges itself
         {
             model.Rim = new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3));
             model.RimRange = new(day.EnemyRim.Number(4), 0.95f);

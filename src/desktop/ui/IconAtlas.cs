@@ -165,7 +165,6 @@ sealed class IconAtlas : IDisposable
             yield return piece;
     }
 
-    /// <summary>Draws the icons that are not in the texture yet, in small steps that the caller can spread over several frames.</summary>
     /// <param name="whole">The content of the texture, or null if there is no texture yet.</param>
     IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
     {

@@ -104,7 +104,7 @@ public sealed class GameData
     {
         ForbidSaves();
         CheckThatItOpens();
-        _toKeep.AddRange(new[] { DataFile, SecondFile }.Where(Directory.Exists));
+        _toKeep.AddRange(new[] { DataFile, SecondFile }.Where(Directory.Exists));       // a folder with the name of the file would prevent saving
         string file = DataFile;
         var (save, error) = Read(file);
         bool isMissing = error.Code == PersistCode.NO_FILE;
@@ -292,8 +292,11 @@ public sealed class GameData
         try
         {
             Storage.Current.KeepInstallationId();
-            for (; _toKeep.Count > 0; _toKeep.RemoveAt(0))
+            while (_toKeep.Count > 0)
+            {
                 Files.KeepAside(_toKeep[0]);
+                _toKeep.RemoveAt(0);        // only now, so that the next save tries again if this fails
+            }
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {

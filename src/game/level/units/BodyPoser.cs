@@ -335,7 +335,8 @@ sealed class BodyPoser
         _isEntering = false;
         if (LooksOver(time))
             return;
-        Show(_state.Instead(wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows }), wanted.Seconds);
+        string shows = wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows };
+        Show(_state.Instead(shows), wanted.Seconds);
     }
 
     Posture FindPosture()

@@ -16,7 +16,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>If the camera has to turn by fewer degrees than this, it turns at the start of the run, not at the end.</summary>
     const float SmallAngle = 40;
 
-    /// <summary>The camera usually turns in the last metres of a run. If it has to turn by more degrees than this, it can turn earlier.</summary>
+    /// <summary>If the camera has to turn by more degrees than this, it can turn before the last metres of the run.</summary>
     const float LargeAngle = 120;
 
     /// <summary>Metres before the end of a run at which the camera begins to move to its position at the cover.</summary>

@@ -7,7 +7,7 @@ public enum MarketItemState
 {
     NONE,
 
-    /// <summary>The player owns the item, and its equipment slot is not empty. The slot can also hold a different item.</summary>
+    /// <summary>The player owns the item, and <see cref="MarketOffer.IsEquipped"/> is true.</summary>
     EQUIPMENT,
     PURCHASED,
     NOT_PURCHASED,
@@ -144,7 +144,7 @@ public static class ConfMarketExtensions
 
     /// <summary>Whether the player can pay for at least one offer. Free offers and locked sections do not count.</summary>
     public static bool CanPurchaseItem(this ConfMarket market) =>
-        market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
+        market.OpenOffers().Any(static offer => offer.price.amount > 0 && new MarketOffer(offer).CanBuy);
 
     /// <summary>Whether the player has an item from the market that he has not equipped yet.</summary>
     public static bool HasNewItem(this ConfMarket market) =>

@@ -125,11 +125,15 @@ public sealed partial class WinWindow
             _reward.Begin();
     }
 
-    void EndCounting() => new Sequence().OwnedBy(this).Pause(_isChestCounted && IsCoveredSoon() ? CoinsFlySeconds : 0).Call(() =>
+    void EndCounting()
     {
-        _areStarsCounted = true;
-        OpenChest();
-    });
+        float pause = _isChestCounted && IsCoveredSoon() ? CoinsFlySeconds : 0;
+        new Sequence().OwnedBy(this).Pause(pause).Call(() =>
+        {
+            _areStarsCounted = true;
+            OpenChest();
+        });
+    }
 
     /// <summary>Whether another window opens next, for example because a chest is full or the player has reached a new profile level.</summary>
     bool IsCoveredSoon()
