@@ -35,7 +35,7 @@ public class BotTests
         CompleteGameTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
         var (bot, known) = (CheatsBotSection.Bot, G.Configs.Get<ConfBot>("@bot/bot").tests);
-        bot.Tests.Add(new(known[0], [99], true));
+        bot.Tests.Add(new(known[0], [99], true));                                 // there is no level 99
         foreach (string name in new[] { "Shoot", "Nowhere" })                     // "Shoot" fails in the menu, "Nowhere" does not exist
             bot.Tests.Add(new(new() { name = name, script = new() { module = "bot", fn = "bot." + name } }));
         bot.Tests.Add(new(known[1], [], isActive: false));

@@ -12,12 +12,8 @@ public class FightScreenTests
     [Fact]
     public void Abilities_share_one_charge_and_the_medkit_needs_a_hurt_player()
     {
-        using var driver = GameDriver.InFight("yard_1", static () =>
-        {
-            foreach (string piece in (string[])["vest", "belt"])
-                G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
-        });
-        const string medkit = "Boosters/BoosterView_Abilities/Medkit", grenade = "Boosters/BoosterView_Abilities/Grenade";
+        using var driver = GameDriver.InFight("yard_1", static () => Array.ForEach(["vest", "belt"], Wear));
+        const string medkit = "BoosterView_Abilities/Medkit", grenade = "BoosterView_Abilities/Grenade";
         GameDriver.Unit.Get<ecs.Stamina>().current = 80;
         driver.Step();
         Assert.Equal((true, false), (CanUse(grenade), CanUse(medkit)));
@@ -35,19 +31,19 @@ public class FightScreenTests
         driver.Wait(2);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().Current > health);
 
-        static Transform ViewOf(string path)
+        static Transform ViewOf(string name)
         {
             var buttons = GameDriver.Find("BoostersWindow", "Boosters");
-            return Enumerable.Range(0, buttons.ChildCount).Select(buttons.GetChild).First(view => path.EndsWith(view.Name, StringComparison.Ordinal));
+            return Enumerable.Range(0, buttons.ChildCount).Select(buttons.GetChild).First(view => view.Name == name);
         }
 
-        static bool CanUse(string path) => ViewOf(path).GetComponent<Button>()!.CanBePressed;
+        static bool CanUse(string name) => ViewOf(name).GetComponent<Button>()!.CanBePressed;
     }
 
     [Fact]
     public void A_grenade_that_meets_no_enemy_costs_no_charge()
     {
-        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        using var driver = GameDriver.InFight("yard_1", static () => Wear("vest"));
         var grenade = G.Configs.Get<ProtoAbility>("@abilities/grenade");
         GameDriver.Use(grenade);
         driver.Until("the grenade is thrown", 0.5f, static () => Charge() < 10);
@@ -73,7 +69,7 @@ public class FightScreenTests
     [InlineData(0.2f, 10, 10)]
     public void The_charge_returns_faster_when_the_player_needs_a_medkit(float health, uint charge, int gained)
     {
-        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
+        using var driver = GameDriver.InFight("yard_1", static () => Wear("belt"));
         GameDriver.Unit.Get<ecs.Stamina>().current = charge;
         for (float seconds = 0; seconds < 7.5f; seconds += driver.Pace)
         {
@@ -112,7 +108,7 @@ public class FightScreenTests
     [Fact]
     public void Buttons_fade_while_the_player_aims()
     {
-        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
+        using var driver = GameDriver.InFight("yard_1", static () => Wear("belt"));
         var buttons = GameDriver.Find("BoostersWindow", "Boosters").GetComponent<CanvasGroup>()!;
         driver.ComeOut();
         driver.Wait(0.1f);
@@ -130,7 +126,7 @@ public class FightScreenTests
     [InlineData(-1.5f)]
     public void A_grenade_reaches_a_boss_high_above_the_ground(float above)
     {
-        using var driver = GameDriver.InFight("yard_6", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        using var driver = GameDriver.InFight("yard_6", static () => Wear("vest"));
         Entity boss = default;
         driver.Until("the boss stands on his stack", 20, () => boss.IsAlive, () => boss = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3));
         driver.Until("the camera moves to the boss", 5, static () => !GameDriver.Sees("PointAimWindow"));
@@ -156,9 +152,9 @@ public class FightScreenTests
     [InlineData("charm", "cold", 2.5f)]
     public void A_pause_does_not_shorten_an_ability(string piece, string ability, float seconds)
     {
-        using var driver = GameDriver.InFight("yard_1", () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
+        using var driver = GameDriver.InFight("yard_1", () => Wear(piece));
         GameDriver.Unit.Get<ecs.Stamina>().current = 100;
-        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>($"@abilities/{ability}").id);
+        GameDriver.Use(G.Configs.Get<ProtoAbility>($"@abilities/{ability}"));
         driver.Until("the ability works", 2, Works);
         driver.Wait(seconds / 2);
         var pause = GameDriver.Find("LevelPauseWindow", "Panel").GetComponent<LevelPausePanel>()!;
@@ -181,7 +177,7 @@ public class FightScreenTests
         driver.Prepare = static () =>
         {
             Save.Tutorial.AddCompleted("Arsenal");              // otherwise the lesson about the arsenal would appear in the menu
-            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
+            Wear("vest");
         };
         Assert.True(driver.Begin("yard_3"));
         for (int level = 0; level < 4; level++)
@@ -229,7 +225,7 @@ public class FightScreenTests
     [Fact]
     public void The_lesson_about_an_ability_comes_once_when_the_ability_can_be_used()
     {
-        using var driver = GameDriver.InFight("yard_4", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1")));
+        using var driver = GameDriver.InFight("yard_4", static () => Wear("gloves"));
         uint charge = 40;
         for (float seconds = 0; seconds < 4; seconds += GameDriver.Frame)
         {
@@ -284,7 +280,7 @@ public class FightScreenTests
     [InlineData(9, false)]      // the crosshair is on the sky
     public void A_grenade_aimed_close_to_an_enemy_hits_it_and_otherwise_lands_at_the_crosshair(float higher, bool isFound)
     {
-        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        using var driver = GameDriver.InFight("yard_1", static () => Wear("vest"));
         driver.Until("an enemy is in cover", 30, static () => GameDriver.Enemies.Exists(IsInCover), GameDriver.Heal);
         var enemy = GameDriver.Enemies.Find(IsInCover);
         var aim = UI.GetWindow<PointAimWindow>()!;
@@ -312,7 +308,7 @@ public class FightScreenTests
         {
             foreach (string known in (string[])["FirstFight", "Ability", "Grenade"])
                 Save.Tutorial.AddCompleted(known);
-            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
+            Wear("vest");
         });
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
@@ -500,6 +496,8 @@ public class FightScreenTests
         }
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
+
+    static void Wear(string piece) => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
 
     static void Give(string booster) => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>(booster).id, 1));
 }

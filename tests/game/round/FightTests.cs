@@ -186,8 +186,8 @@ public class FightTests
     public void A_target_that_leaves_the_crosshair_just_before_the_release_is_still_hit(float late, bool isHit)
     {
         using var driver = GameDriver.InFight("yard_1", GiveSniperRifle);
-        Entity enemy = default;
-        driver.Until("an enemy stands up", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire" && GameDriver.IsSeen(e, "Head"))).IsAlive, GameDriver.Heal);
+        driver.Until("an enemy stands up", 20, static () => GameDriver.Enemies.Exists(IsUp), GameDriver.Heal);
+        var enemy = GameDriver.Enemies.Find(IsUp);
         driver.ComeOut();
         for (float left = 1; left > 0; left -= driver.Pace)
         {
@@ -203,6 +203,8 @@ public class FightTests
         driver.Hide();
         driver.Wait(0.1f);
         Assert.Equal(isHit, !enemy.IsAlive || enemy.Get<ecs.Health>().Normalize < 1);
+
+        static bool IsUp(Entity enemy) => GameDriver.State(enemy) == "fire" && GameDriver.IsSeen(enemy, "Head");
     }
 
     static void GiveSniperRifle()
@@ -347,9 +349,9 @@ public class FightTests
     }
 
     /// <summary>Plays until only the captor and the hostage are left.</summary>
-    static GameDriver MeetHostage(out Entity captor, out Entity hostage, Action? prepare = null)
+    static GameDriver MeetHostage(out Entity captor, out Entity hostage)
     {
-        var driver = GameDriver.InFight("town_4", prepare);
+        var driver = GameDriver.InFight("town_4");
         Entity held = default;
         driver.Until("the hostage", 120, () => held.TryGet(out ecs.Hostage link) && link.Kidnapper.IsAlive, () =>
         {

@@ -39,22 +39,14 @@ public class LevelObjectTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_5"));
         var person = new HumanBot(driver, 1);
-        driver.Until("the crane has brought the load", 120, static () => SceneObject.Find("Load1") is { } load && load.Transform.Position.Y < 5.75f, () =>
-        {
-            GameDriver.Heal();
-            person.Fight();
-        });
+        driver.Until("the crane has brought the load", 120, static () => SceneObject.Find("Load1") is { } load && load.Transform.Position.Y < 5.75f, () => FightUnhurt(person));
         var hanging = SceneObject.Find("Load1")!;
         var load = hanging.Transform.Find("Load")!;
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
         driver.Until("one enemy is below the load, and another one elsewhere", 120,
             () => GameDriver.Enemies.Exists(Below) && GameDriver.Enemies.Exists(enemy => !Below(enemy)) && GameDriver.State(GameDriver.Unit) == "cover",
-            () =>
-            {
-                GameDriver.Heal();
-                person.Fight();
-            });
+            () => FightUnhurt(person));
         // This enemy stands 5 m in front of the load. On the screen it seems to be under the load, so the load must hit it, too.
         var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));
         driver.ComeOut();
@@ -488,19 +480,13 @@ public class LevelObjectTests
         Assert.True(driver.Begin("deep_1"));
         var power = SceneObject.Find("Power")!;
         var person = new HumanBot(driver, 1);
-        driver.Until("the goggles are on", 120, static () => Light() == "goggles", Play);
+        driver.Until("the goggles are on", 120, static () => Light() == "goggles", () => FightUnhurt(person));
         Assert.False(power.ActiveSelf);
-        driver.Until("the goggles are off again", 14, static () => Light() != "goggles", Play);
+        driver.Until("the goggles are off again", 14, static () => Light() != "goggles", () => FightUnhurt(person));
         Assert.Equal("deep", Light());
         Assert.True(power.ActiveSelf);
 
         static string? Light() => Host.Current.Store<PlaceList>().Light?.Light;
-
-        void Play()
-        {
-            GameDriver.Heal();
-            person.Fight();
-        }
     }
 
     [Fact]
@@ -509,11 +495,7 @@ public class LevelObjectTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin("river_5"));
         var person = new HumanBot(driver, 1);
-        driver.Until("the Heron has one hit left", 200, static () => IsAlmostBeaten() && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
-        {
-            GameDriver.Heal();
-            person.Fight();
-        });
+        driver.Until("the Heron has one hit left", 200, static () => IsAlmostBeaten() && GameDriver.Enemies.Count == 1 && HasRifle(), () => FightUnhurt(person));
         driver.Hide();
         driver.Until("the fight is lost", 20, static () => GameDriver.Sees("LoseWindow"), static () =>
         {
@@ -544,12 +526,7 @@ public class LevelObjectTests
         var wall = SceneObject.Find("Wall0")!.Transform.Position + new Vector3(0, 3, 0);        // above the enemies' heads
         driver.ComeOut();
         driver.Until("the player aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire", () => driver.AimAt(wall));
-        for (int i = 0; i < 40; i++)
-        {
-            driver.AimAt(wall);
-            driver.Step();
-        }
-        driver.Hide();
+        FireRocketAt(driver, wall);
         driver.Until("a rocket flies", 2, static () => SceneObject.Find("PlayerRocket(Clone)") != null);
         var rocket = SceneObject.Find("PlayerRocket(Clone)")!.Transform;
         var met = GameDriver.Enemies[0];
@@ -576,12 +553,7 @@ public class LevelObjectTests
         var wheel = SceneObject.Find("Steam0")!.Transform.Find("Wheel")!.Object;
         driver.ComeOut();
         driver.Until("the player aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire");
-        for (int i = 0; i < 40; i++)
-        {
-            driver.AimAt(wheel.Transform.Position);
-            driver.Step();
-        }
-        driver.Hide();
+        FireRocketAt(driver, wheel.Transform.Position);
         driver.Until("steam comes out", 3, () => !wheel.ActiveInScene, GameDriver.Heal);
     }
 
@@ -605,11 +577,7 @@ public class LevelObjectTests
     {
         using var driver = Play("thing-lift", "lift_level.Level");
         var person = new HumanBot(driver, 1);
-        driver.Until("the second floor", 60, static () => GameDriver.Enemies.Count > 0 && SceneObject.Find("Dress")!.Transform.Find("Floor1")!.Object.ActiveSelf, () =>
-        {
-            GameDriver.Heal();
-            person.Fight();
-        });
+        driver.Until("the second floor", 60, static () => GameDriver.Enemies.Count > 0 && SceneObject.Find("Dress")!.Transform.Find("Floor1")!.Object.ActiveSelf, () => FightUnhurt(person));
         driver.Wait(1.2f);
         var lift = SceneObject.Find("Lift")!.Transform;
         var storeys = Enumerable.Range(0, 4).Select(i => lift.Find($"Storey{i}")!).OrderBy(static storey => storey.Position.Y).ToList();
@@ -648,6 +616,23 @@ public class LevelObjectTests
             driver.Until("the armour comes off", 30, () => !breaker.Get<ecs.Dresses>().Has(armour), () => driver.Fight(part));
 
         static Entity Breaker() => GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.Dresses>());
+    }
+
+    static void FightUnhurt(HumanBot person)
+    {
+        GameDriver.Heal();
+        person.Fight();
+    }
+
+    /// <summary>Moves the crosshair to a point and lifts the finger, which fires the rocket launcher.</summary>
+    static void FireRocketAt(GameDriver driver, Vector3 point)
+    {
+        for (int i = 0; i < 40; i++)
+        {
+            driver.AimAt(point);
+            driver.Step();
+        }
+        driver.Hide();
     }
 
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";

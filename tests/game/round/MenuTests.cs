@@ -9,7 +9,7 @@ public class MenuTests
     [Fact]
     public void Energy_can_be_bought_after_a_victory_and_its_window_closes_before_the_next_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, GameDriver.IsInLevel);
@@ -35,7 +35,7 @@ public class MenuTests
     public void Tapping_PLAY_several_times_without_energy_does_not_buy_any(int taps)
     {
         const string operation = "Pages/Content/Operations/List/Cards/LongWatch/PlayOperationButton_2";
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         foreach (var level in WorldNavigator.Levels[..18])
             Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
@@ -61,7 +61,7 @@ public class MenuTests
     [Fact]
     public void The_player_is_asked_for_a_rating_once_and_only_on_the_map_after_a_victory()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         driver.Begin(10);
         Win(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -72,15 +72,15 @@ public class MenuTests
         GoBack();
         AssertNotAsked();
 
-        Win(driver, "Arsenal");
+        WinFirstLevel(driver, "Arsenal");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         AssertNotAsked();
         driver.Press("MainWindow", "Menu/Campaign");
         AssertNotAsked();
-        Win(driver, "Map");
+        WinFirstLevel(driver, "Map");
         driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
         driver.Press("RateUsWindow", "Card/Close");
-        Win(driver, "Map");
+        WinFirstLevel(driver, "Map");
         AssertNotAsked();
 
         void AssertNotAsked()
@@ -112,22 +112,23 @@ public class MenuTests
         using (var driver = new GameDriver(folder))
         {
             driver.Press("ProfileUpWindow", "Take", 20);
-            Win(driver, "Map");
+            WinFirstLevel(driver, "Map");
             driver.Until("the question for a rating", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
         }
     }
 
-    static void Win(GameDriver driver, string? button = null)
+    static void Win(GameDriver driver)
     {
-        if (button != null)
-        {
-            GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
-            driver.Until("the first level", 15, GameDriver.IsInLevel);
-        }
         GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // CompleteGameTests.Win never hides from enemies, so they might defeat the player
         CompleteGameTests.Win(driver);
-        if (button == null)
-            return;
+    }
+
+    /// <summary>Plays the first level again, and leaves its victory window by the given button.</summary>
+    static void WinFirstLevel(GameDriver driver, string button)
+    {
+        GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
+        driver.Until("the first level", 15, GameDriver.IsInLevel);
+        Win(driver);
         driver.Wait(6);
         CloseChest();
         driver.Wait(2);
@@ -142,7 +143,7 @@ public class MenuTests
     [Fact]
     public void A_chest_that_opens_as_the_player_taps_PLAY_delays_the_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         GameEventsService.MakeEvent("Level_Play");
         var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
@@ -157,7 +158,7 @@ public class MenuTests
     [Fact]
     public void A_window_opened_in_the_same_frame_as_PLAY_closes_before_the_fight()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         driver.Wait(1);
         foreach (string button in (string[])["Card/Play", "Settings"])                   // two taps in one frame
@@ -176,7 +177,7 @@ public class MenuTests
     [Fact]
     public void All_windows_of_the_menu_close_before_a_fight()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         driver.Wait(1);
         GameEventsService.MakeEvent("Level_Play");
@@ -192,7 +193,7 @@ public class MenuTests
     [Fact]
     public void A_lesson_leads_to_better_equipment_once_and_again_after_a_defeat()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
@@ -234,7 +235,7 @@ public class MenuTests
     [Fact]
     public void The_lesson_goes_on_when_the_player_has_no_energy_for_a_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
@@ -252,7 +253,7 @@ public class MenuTests
     [Fact]
     public void The_loading_screen_names_the_level_even_if_an_operation_was_refused_for_lack_of_energy()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         foreach (var level in WorldNavigator.Levels.Take(8))
             Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
@@ -273,7 +274,7 @@ public class MenuTests
     [Fact]
     public void The_card_of_a_boss_says_that_he_is_beaten_and_promises_no_second_reward()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         var yard = WorldNavigator.Locations[0];
         foreach (bool isBeaten in new[] { false, true })
@@ -321,7 +322,7 @@ public class MenuTests
     [Fact]
     public void The_victory_card_never_covers_the_offer_of_a_video()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         uint location = WorldNavigator.GetFirstLocation(), level = WorldNavigator.Levels[0].id;
         var upright = Host.Current.ScreenSize;

@@ -29,7 +29,7 @@ public class SavedRewardTests
     {
         string copy = Directory.CreateTempSubdirectory("killed").FullName;
         foreach (string file in Directory.GetFiles(folder, "*", SearchOption.AllDirectories))
-            if (Path.GetFileName(file) != "running")
+            if (Path.GetFileName(file) != "running")        // locked while the game runs
             {
                 string target = Path.Combine(copy, Path.GetRelativePath(folder, file));
                 Directory.CreateDirectory(Path.GetDirectoryName(target)!);

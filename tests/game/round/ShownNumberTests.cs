@@ -196,7 +196,7 @@ public class ShownNumberTests
         float most = player.Get<ecs.Health>().Max, weak = most * 0.3f;
         player.Get<ecs.Health>().Current = weak;
         player.Get<ecs.Stamina>().current = 100;
-        GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, G.Configs.Get<ProtoAbility>("@abilities/medkit").id));
+        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/medkit"));
         driver.Wait(4);
         Assert.Equal(NumberInText("AbilitiesDescription/Medkit"), (player.Get<ecs.Health>().Current - weak) / most * 100, 0.5f);
         Assert.Equal(StatsHelper.MultiplierDamageElement * 100, NumberInText("Teach/Color"));
@@ -212,9 +212,12 @@ public class ShownNumberTests
             player.Get<ecs.Health>().Current = most;
             driver.ComeOut();
             driver.AimAt(GameDriver.PartOf(target, "Chest"));
-            if (aimed <= 1 && (aimed += driver.Pace) > 1)
+            if (aimed > 1)
+                return;
+            aimed += driver.Pace;
+            if (aimed > 1)
                 Status("Freeze");
-            if (aimed <= 1)
+            else
                 (target.Get<ecs.Health>().Max, target.Get<ecs.Health>().Current) = (Whole, Whole);
         });
         float each = 10 * (1 + NumberInText("AbilitiesDescription/Cold") / 100);

@@ -10,7 +10,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Tests the C# functions that scripts can call, also with destroyed entities, null and other unusual arguments.</summary>
+/// <summary>Tests the C# functions that scripts can call, also with destroyed entities or null. In the scripts, 166039439 is the id of coins.</summary>
 public sealed class NativeTests : IDisposable
 {
     readonly WindowStage _stage = new();

@@ -10,8 +10,6 @@ public sealed class LevelWindowTests : WindowTests
     static WeaponData Weapon(string name, EnumUnitEquipmentSlot slot, int ammo = -1) =>
         new() { Item = new Item(G.Configs.Get<ProtoWeapon>(name).id, 1), EquipmentSlot = slot, Ammo = ammo };
 
-    static Label LabelOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!;
-
     [Fact]
     public void Weapons_are_changed_and_reloaded_by_their_buttons()
     {
@@ -21,7 +19,7 @@ public sealed class LevelWindowTests : WindowTests
             EnumUnitEquipmentSlot.WEAPON_1);
         _stage.Run(0.1f);
         const string pistol = "Weapons/Strip/WeaponItemView1", rifle = "Weapons/Strip/WeaponItemView2";
-        Assert.Equal(("8", "5"), (LabelOf(hud, pistol + "/Numbers/Count").Text, LabelOf(hud, rifle + "/Numbers/Count").Text));
+        Assert.Equal(("8", "5"), (TextOf(hud, pistol + "/Numbers/Count"), TextOf(hud, rifle + "/Numbers/Count")));
         Assert.True(IsSeen(hud, pistol + "/Chosen"));
 
         Assert.True(_stage.Tap(hud, rifle));
@@ -40,7 +38,7 @@ public sealed class LevelWindowTests : WindowTests
         hud.Ammo.HideReload();
         Assert.True(IsSeen(hud, "Reload/Button"));
         hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.MELEE_WEAPON, 3);
-        Assert.Equal("4", LabelOf(hud, rifle + "/Numbers/Count").Text);
+        Assert.Equal("4", TextOf(hud, rifle + "/Numbers/Count"));
     }
 
     [Fact]
@@ -49,7 +47,7 @@ public sealed class LevelWindowTests : WindowTests
         var hud = UI.Show<PlayerWindow>();
         var edge = hud.Transform.Find("Damage")!.GetComponent<Vignette>()!;
         hud.Health.SetValue(57);
-        Assert.Equal("57", LabelOf(hud, "Health/Number").Text);
+        Assert.Equal("57", TextOf(hud, "Health/Number"));
         hud.Health.HitBack();
         _stage.Run(0.1f);
         Assert.True(edge.Color.A > 0.3f);
@@ -149,15 +147,21 @@ public sealed class LevelWindowTests : WindowTests
         }
     }
 
-    [Fact]
-    public void The_aimed_point_is_the_first_object_under_the_crosshair_except_the_players_own_body()
+    /// <summary>Moves the camera to a viewpoint and shows a crosshair that only the player moves.</summary>
+    PointAimWindow ShowCrosshair(Transform viewpoint)
     {
-        var viewpoint = new SceneObject("viewpoint").Transform;
         CameraManager.SetTarget(viewpoint, true);
         _stage.Run(0.1f);
         var window = UI.Show<PointAimWindow>();
         window.SetAutoAim(false);
         window.InitSensor();
+        return window;
+    }
+
+    [Fact]
+    public void The_aimed_point_is_the_first_object_under_the_crosshair_except_the_players_own_body()
+    {
+        var window = ShowCrosshair(new SceneObject("viewpoint").Transform);
         Assert.Equal(10, window.GetWorldAimPos().Z, 0.3f);
 
         var body = new SceneObject("body").AddComponent<UnitModelController>();
@@ -184,11 +188,7 @@ public sealed class LevelWindowTests : WindowTests
     public void The_crosshair_stays_on_its_target_when_the_camera_moves()
     {
         var viewpoint = new SceneObject("viewpoint").Transform;
-        CameraManager.SetTarget(viewpoint, true);
-        _stage.Run(0.1f);
-        var window = UI.Show<PointAimWindow>();
-        window.SetAutoAim(false);
-        window.InitSensor();
+        var window = ShowCrosshair(viewpoint);
         var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, 16.5f) } };
         wall.AddComponent<BoxCollider>().Size = new(40, 40, 1);
         _stage.Run(0.5f);                               // until the camera has reached the viewpoint
@@ -450,7 +450,7 @@ public sealed class LevelWindowTests : WindowTests
     {
         WindowStage.BeginCampaign();
         var window = UI.Show<LoadLevelWindow>();
-        Assert.Equal("NORDKAI YARD", window.Transform.Find("Title")!.GetComponent<Label>()!.Text);
+        Assert.Equal("NORDKAI YARD", TextOf(window, "Title"));
         var bar = window.GetComponentInChildren<LoaderView>()!;
         _stage.Run(5.1f);
         Assert.Equal(0.8f, bar.Amount);
