@@ -39,8 +39,8 @@ static class Games
         Host.Current.Draw = () => look(watch);      // a call after driver.Step() would miss the frames that person.Fight() runs
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
-            if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
-                health.Current = health.Max * 0.6f;
+            if (GameDriver.Unit is { IsAlive: true } unit)
+                HealIfWeak(ref unit.Get<ecs.Health>());
             if (GameDriver.Sees("PlayerWindow"))    // not while the camera shows a boss
                 person.Fight();
             driver.Step();
@@ -48,6 +48,12 @@ static class Games
         Host.Current.Draw = null;
         return watch;
     }, firstSeed: 0);
+
+    static void HealIfWeak(ref ecs.Health health)
+    {
+        if (health.IsAlive && health.Current < health.Max * 0.4f)
+            health.Current = health.Max * 0.6f;
+    }
 
     /// <summary>Fights until the level ends, and heals the player completely after each frame.</summary>
     /// <param name="look">Called after each frame with the health that the player lost in it, from 0 (nothing) to 1 (his full health).</param>
