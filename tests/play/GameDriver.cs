@@ -262,7 +262,7 @@ sealed partial class GameDriver : IDisposable
     {
         var target = Enemies.Where(static enemy => Look(enemy) != null)
             .OrderBy(enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
-        if (!target.IsAlive || State(Unit) is "run" or "dead")
+        if (!target.IsAlive || State(Unit) is "run" or "done")
         {
             if (IsDown)
                 Hide();

@@ -47,7 +47,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
         var own = unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet();
         var calledByOwn = scripts.Calls.Where(call => own.Contains(call.By)).Select(static call => call.Function);
         var functions = own.Concat(calledByOwn).ToHashSet();
-        var states = unit.states.Select(static state => state.name).Append("dead").ToList();
+        var states = unit.states.Select(static state => state.name).Append("done").ToList();
         var wrong = scripts.Texts.Find(text => text.Function == "State_Set" && functions.Contains(text.Within) && !states.Contains(text.Text));
         if (wrong.Text != null)
             data.Fault(at, "states", $"{wrong.Within} sets the state \"{wrong.Text}\", which {at.Name} does not have");

@@ -1,9 +1,9 @@
-// Each unit is in one named state, such as "dead". A state is a script that runs until the unit changes to another state.
+// Each unit is in one named state, such as "cover". A state is a script that runs until the unit changes to another state.
 using quill;
 
 namespace ecs;
 
-/// <summary>A state of a unit, such as "dead". Either ConfQuill or FuncPtr holds the script that runs in this state.</summary>
+/// <summary>A state of a unit, such as "cover". Either ConfQuill or FuncPtr holds the script that runs in this state.</summary>
 public readonly record struct StateInfo(string Name, ConfQuill? ConfQuill, VM.FuncPtr? FuncPtr = null);
 
 public struct State : IRemovable

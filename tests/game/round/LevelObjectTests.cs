@@ -307,11 +307,11 @@ public class LevelObjectTests
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var unit = GameDriver.Unit;
         var cover = unit.Get<ecs.CurrentCover>().Entity;
-        driver.Until("the victory", 30, () => GameDriver.State(unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        driver.Until("the victory", 30, () => GameDriver.State(unit) == "done", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
         if (breaks)
             cover.Get<ecs.Health>().Current = 0;
         driver.Wait(20);                            // longer than a cover burns
-        Assert.Equal((cover, "dead"), (unit.Get<ecs.CurrentCover>().Entity, GameDriver.State(unit)));
+        Assert.Equal((cover, "done"), (unit.Get<ecs.CurrentCover>().Entity, GameDriver.State(unit)));
     }
 
     [Fact]
@@ -335,7 +335,7 @@ public class LevelObjectTests
         driver.Wait(10);
         Assert.InRange(1000 - unit.Get<ecs.Health>().Current, 40, 66);
 
-        driver.Until("the level is won", 30, static () => GameDriver.State(GameDriver.Unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        driver.Until("the level is won", 30, static () => GameDriver.State(GameDriver.Unit) == "done", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
         float left = unit.Get<ecs.Health>().Current;
         driver.Wait(0.7f);
         Assert.Equal((left, false), (unit.Get<ecs.Health>().Current, unit.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.BURN)));
@@ -678,7 +678,7 @@ public class LevelObjectTests
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "stacker_level", fn = "stacker_level.Withdraw" }
             .Start(man.ToVal(G.VM), man.Get<ecs.CurrentCover>().Entity.ToVal(G.VM));
         driver.Wait(0.1f);
-        Assert.Equal("dead", GameDriver.State(man));        // a man who has fallen must not get up and run away
+        Assert.Equal("done", GameDriver.State(man));        // a man who has fallen must not get up and run away
         boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("the boss has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 

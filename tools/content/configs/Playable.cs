@@ -285,8 +285,8 @@ public sealed class Playable(DesignData data)
             data.Fault(body, "", $"{body.Name} has no health: it needs its maxHp");
         if (unit.class_stats.loot_sheet == 0)
             data.Fault(body, "class_stats", $"{body.Name} needs the loot_sheet of its class_stats; \"@loot/none\" drops nothing");
-        if (!unit.states.Exists(static state => state.name == "dead"))
-            data.Fault(body, "states", $"{body.Name} would continue after it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
+        if (!unit.states.Exists(static state => state.name == "done"))
+            data.Fault(body, "states", $"{body.Name} would continue after it has fallen: its states need \"{{name: done, script: unit.Stop}}\"");
     }
 
     /// <summary>Reports levels that have the same name as an earlier level, or are easier than the previous level.</summary>
