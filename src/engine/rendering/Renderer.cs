@@ -60,6 +60,7 @@ public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
 public sealed class Renderer : Component
 {
     Material[]? _materials;
+    (string Shape, Box Box) _box;
 
     /// <summary>Name of the shape. If it is empty, the <see cref="Animation.FigureBody"/> on the same object is drawn.</summary>
     [Authored] public string Shape = "";
@@ -80,10 +81,6 @@ public sealed class Renderer : Component
     /// <summary>Whether the object is visible only inside a <see cref="SpriteMask"/>.</summary>
     [Authored] public bool IsMasked;
 
-    /// <summary>Half the size of <see cref="Bounds"/>, and its center relative to the object.</summary>
-    [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
-    [Authored] public Vector3 Center = new(0, 0.92f, 0);
-
     /// <summary>The shape with its colors, written as in content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 
@@ -94,14 +91,15 @@ public sealed class Renderer : Component
     public SpriteMask? Mask { get; internal set; }
 
     /// <summary>The box around the shape, relative to the object. Null if there is no shape.</summary>
-    public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Line) : null;
-
-    public Box Bounds
+    public Box? ShapeBox
     {
         get
         {
-            var center = Transform.ToWorldPoint(Center);
-            return new(center - Extents, center + Extents);
+            if (Shape.Length == 0)
+                return null;
+            if (_box.Shape != Shape)
+                _box = (Shape, ShapeReader.BoxOf(Line));
+            return _box.Box;
         }
     }
 

@@ -227,11 +227,10 @@ public sealed class RulesTests : IDisposable
         camera.IsOrthographic = true;
         camera.OrthographicSize = 5;
         var renderer = new SceneObject("body").AddComponent<Renderer>();
-        renderer.Center = default;
         var unit = _level.NewEntity();
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
         unit.Get<ecs.CheckVisibleState>().CamerasForChecking = [camera];
-        Assert.Equal([true, true, false, false], new Vector3[] { new(0, 0, 9), new(0, 3.5f, 9), new(0, 4.5f, 9), new(0, 0, -9) }.Select(IsSeen));
+        Assert.Equal([true, true, false, false], new Vector3[] { new(0, 0, 9), new(0, 3, 9), new(0, 3.5f, 9), new(0, 0, -9) }.Select(IsSeen));
         Assert.True(IsSeen(new(0, 0, 9)));
         EngineObject.DestroyNow(renderer.Object);
         G.ECS!.Update();

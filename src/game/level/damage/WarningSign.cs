@@ -14,14 +14,12 @@ public sealed class WarningSign : Component
 
     Vector3 _position, _size;
     Renderer _arrows = null!;
-    Box _box;
 
     protected override void OnCreated()
     {
         _position = Transform.LocalPosition;
         _size = Transform.LocalScale;
         _arrows = GetComponent<Renderer>()!;
-        _box = _arrows.ShapeBox!.Value;         // ShapeBox is too slow to be read in each frame
     }
 
     protected override void OnLateUpdate()
@@ -65,11 +63,12 @@ public sealed class WarningSign : Component
     /// <summary>Returns the rectangle around the arrows on the canvas, with a gap on each side.</summary>
     Rect AreaOnCanvas(Camera camera)
     {
+        var box = _arrows.ShapeBox!.Value;
         var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
         for (int corner = 0; corner < 8; corner++)
         {
             var point = new Vector3(
-                (corner & 1) == 0 ? _box.Min.X : _box.Max.X, (corner & 2) == 0 ? _box.Min.Y : _box.Max.Y, (corner & 4) == 0 ? _box.Min.Z : _box.Max.Z);
+                (corner & 1) == 0 ? box.Min.X : box.Max.X, (corner & 2) == 0 ? box.Min.Y : box.Max.Y, (corner & 4) == 0 ? box.Min.Z : box.Max.Z);
             var onCanvas = UI.Canvas.WorldToCanvasPosition(Transform.ToWorldPoint(point), camera);
             low = Vector2.Min(low, new(onCanvas.X, onCanvas.Y));
             high = Vector2.Max(high, new(onCanvas.X, onCanvas.Y));

@@ -10,13 +10,16 @@ public struct CheckVisibleState
 {
     const float Border = 0.1f;
 
+    /// <summary>The middle of a person, who has no shape, relative to his feet.</summary>
+    static readonly Vector3 Waist = new(0, 0.92f, 0);
+
     /// <summary>True to check all cameras, false to check only CamerasForChecking.</summary>
     public bool Any;
     public List<Camera>? CamerasForChecking;
 
     public readonly bool IsVisible(Renderer renderer)
     {
-        var center = renderer.Bounds.Center;
+        var center = renderer.Transform.ToWorldPoint(renderer.ShapeBox?.Center ?? Waist);
         if (Any)
         {
             foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)

@@ -71,8 +71,6 @@ public sealed class RenderObjectCamera : Component
             if (part.ShapeBox is { } shape)
                 foreach (var corner in (Vector3[])[shape.Min, shape.Max])
                     box = box.Including(whole.ToLocalPoint(part.Transform.ToWorldPoint(corner)));
-            else
-                box = box.Including(new Box(whole.ToLocalPoint(part.Bounds.Min), whole.ToLocalPoint(part.Bounds.Max)));
         if (box == Box.Empty)
             return;
         float scale = 2 * _camera.OrthographicSize / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
