@@ -6,7 +6,7 @@ namespace Korvel.Logs;
 /// <summary>Writes the whole log to a file in the player's folder. The terminal shows only errors.</summary>
 public sealed class LogFile : IDisposable
 {
-    /// <summary>The largest size of the file in bytes. A full file gets no more lines.</summary>
+    /// <summary>The largest size of the file in bytes. A full file gets no more lines, and is renamed at the next start.</summary>
     const long Longest = 4 << 20;
 
     readonly Lock _lock = new();
@@ -27,7 +27,11 @@ public sealed class LogFile : IDisposable
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);
             if (file.Length >= Longest)
-                file.SetLength(0);
+            {
+                file.Dispose();
+                File.Move(storage.LogFile, storage.LogFile + ".old", overwrite: true);
+                file = new FileStream(storage.LogFile, options);
+            }
             _file = new StreamWriter(file, new UTF8Encoding(false)) { AutoFlush = true };
         }
         catch (Exception failure) when (Files.IsFailure(failure))

@@ -133,16 +133,18 @@ public sealed partial class Host : IDisposable
         Lifecycle.RemoveDestroyed();
     }
 
-    /// <summary>Logs an exception that nobody else handles. The game goes on.</summary>
+    /// <summary>Logs an exception that nobody else handles, but only the first of several equal ones. The game goes on.</summary>
     public void Report(Exception failure, string where)
     {
         string text = $"{where}: {failure}";
+        if (_errors.Contains(text))         // an object that fails in each frame would fill the log
+            return;
         _errors.Add(text);
         if (!ReferenceEquals(failure, _logged))
             Log.Error(text);
     }
 
-    /// <summary>Logs an exception that is about to be thrown again. <see cref="Report"/> then does not log it a second time.</summary>
+    /// <summary>Logs an exception before somebody calls <see cref="Report"/>, which then does not log it a second time. Logs equal ones, too.</summary>
     public void LogOnTheWay(Exception failure, string text)
     {
         _logged = failure;

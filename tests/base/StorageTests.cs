@@ -179,6 +179,11 @@ public sealed class StorageTests : IDisposable
             }
             Assert.Equal(["True: error\n"], shown);
             Assert.Equal(["info", "more"], File.ReadLines(storage.LogFile).Select(line => line.Split(' ')[^1]));
+
+            File.AppendAllText(storage.LogFile, new string('x', 4 << 20));
+            using (new LogFile(storage))
+                Log.InfoSafe("later");
+            Assert.Equal((1, 3), (File.ReadLines(storage.LogFile).Count(), File.ReadLines(storage.LogFile + ".old").Count()));
         }
         finally
         {

@@ -223,7 +223,8 @@ public class CanvasTests
         field.Changed.Add(static _ => throw new FormatException("on purpose"));
         Touch(field.Transform.Position);
         Write("\b\b");                                              // both letters are deleted, although a listener of the field fails
-        Assert.Equal(("x1234b<", 2), (field.Text, host.Errors.Count));
+        Assert.Equal("x1234b<", field.Text);
+        Assert.Single(host.Errors);                                 // an error that happens again is not logged again
 
         void Touch(Vector3 point)
         {

@@ -69,14 +69,13 @@ public sealed partial class LayoutCheck
 
     void Check()
     {
-        int errors = Host.Current.Errors.Count;
         foreach (var child in (Yaml.Read(_file, Resources.Content.ReadText(_file)) as YamlMappingNode)?.List("children") ?? [])
         {
             BuildPlace(child);
             ReadSpot(child);
         }
         // If a place cannot be built, its walls are missing, and this check would report false faults.
-        if (Host.Current.Errors.Count > errors)
+        if (Host.Current.Errors.Count > 0)
             return;
         var start = Needs("PlayerStart", "the player starts there");
         var first = Needs("PlayerCover0", "it is the first cover of the player");

@@ -47,6 +47,7 @@ namespace quill
             }
             catch (Exception failure)
             {
+                Host.Current.LogOnTheWay(failure, $"ERROR:{failure}");
                 Host.Current.Report(failure, "A script that was stopped");
             }
         }

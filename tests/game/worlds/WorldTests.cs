@@ -162,7 +162,7 @@ public sealed class WorldTests : IDisposable
         _worlds.Destroy(EnumWorld.LEVEL);
         Assert.Equal("left, also left, also left, left, rest ends", Take());
         Assert.True(world.IsDestroyed);
-        Assert.Equal(2, _host.Errors.Count);
+        Assert.Single(_host.Errors);                // both scripts fail in the same way
         Assert.Equal(before, FramesAndFibers());
 
         static string FramesAndFibers() => string.Join(",", G.VM.PoolReport().Split(',')[3..5]);
