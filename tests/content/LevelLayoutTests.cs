@@ -32,6 +32,7 @@ public class LevelLayoutTests
     [InlineData("[0, 180, 0]", "[0, 0, 0]", "6 EnemyCover0A faces away from PlayerCover0; turn it with \"rotation: [0, 180, 0]\"")]
     [InlineData("position: [4, 0, 14]", "position: [4, 0, 14], components: [TargetLevelStageAC: {_targetWave: 2}]", "7 Spawner0A belongs to stage 2; for the stage in its name, it needs \"components: [TargetLevelStageAC: {_targetWave: 0}]\"", "7 Spawner0A belongs to stage 2, but there is no \"PlayerCover2\" for the player")]
     [InlineData("[0, 0, 12]", "[6, 0, 12]", "6 EnemyCover0A does not hide an enemy from PlayerCover0; if that is intended, use Levels/OpenCover")]
+    [InlineData("[0, 0, 12], rotation: [0, 180, 0]}", "[6, 0, 12], rotation: [0, 180, 0]}\n- {name: Sandbags, layer: Wall, position: [6, 0.5, 11.2], components: [BoxCollider]}")]
     [InlineData("PlayerCover}", "PlayerCover, position: [0, 0, 4]}", "5 PlayerCover0 has nothing that protects it from EnemyCover0A")]
     [InlineData("[4, 0, 14]", "[4, 3, 14]", "7 Spawner0A has no enemy cover in stage 0 at its height, so the stage would never end")]
     [InlineData("Levels/EnemyCover", "Levels/PlayerCover", "6 EnemyCover0A is a PlayerCover, because it has \"use: Levels/PlayerCover\"", "7 Spawner0A has no enemy cover in stage 0 at its height, so the stage would never end")]
@@ -40,8 +41,11 @@ public class LevelLayoutTests
     public void Levels_in_which_the_player_or_an_enemy_could_not_fight_are_reported(string slip, string instead, params string[] expected)
     {
         string scene = $"children:\n- name: Place\n  components: [Place: {{File: field}}]\n{Start}\n{Player}\n{Enemy}\n{Spawner}";
+        Vosk.G.AddComponentTypes();
         var content = new MemoryContent
         {
+            ["templates/Levels/PlayerCover.yaml"] = "{}", ["templates/Levels/StandingCover.yaml"] = "{}",
+            ["templates/Levels/EnemyCover.yaml"] = "{}", ["templates/Levels/Spawner.yaml"] = "{}",
             ["shapes.txt"] = "wall\n  box 0 0.5 0  3 1 0.4\ncontainer\n  box 0 1.2 0  3 2.4 6",
             ["places/field.txt"] = Field,
             ["scenes/Levels/One.yaml"] = slip.Length > 0 ? scene.Replace(slip, instead) : scene,

@@ -39,7 +39,7 @@ public sealed partial class ContentCheck
         // Checking the layout of levels takes seconds. So it runs on another thread, and only after changes.
         var scenes = check._data.All<ConfLevel>().Select(static level => level.prefab)
             .Concat(check._data.All<ConfSpecialOperation>().Select(static operation => operation.scene)).Distinct().ToList();
-        var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
+        var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes", "templates"],
             (_, _) => LayoutCheck.Run(new FolderContent(content, packed), scenes), scenes));
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
         check.Run();

@@ -17,7 +17,7 @@ public sealed partial class LayoutCheck
     /// <summary>A cover has to hide an enemy up to this height, in metres.</summary>
     const float Hidden = 0.6f;
 
-    /// <summary>The largest distance, in metres, between the player and the object that protects him.</summary>
+    /// <summary>The largest distance, in metres, between a unit and the object that protects it.</summary>
     const float Near = 2;
 
     const float Body = 0.5f;
@@ -44,6 +44,9 @@ public sealed partial class LayoutCheck
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
     const float LongestWay = 45;
+
+    /// <summary>The layer for walls of objects that can break, open or move. They protect units, but do not block paths.</summary>
+    const string Objects = "DestructibleWall";
 
     readonly string _file;
     readonly Problems _problems;
@@ -85,6 +88,7 @@ public sealed partial class LayoutCheck
         foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !stages.Contains(spot.Stage)).DistinctBy(static spot => spot.Stage))
             Fault(spot, $"belongs to stage {spot.Stage}, but there is no \"PlayerCover{spot.Stage}\" for the player");
         _spots.RemoveAll(spot => NeedsGround(spot) && !Stands(spot));
+        BuildObjects();
         Walk(start, first);
         CheckStages();
 
@@ -149,17 +153,17 @@ public sealed partial class LayoutCheck
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"has no line of fire to {player.Name}: something is in between");
 
-        bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
-        var knee = player.At + Vector3.UnitY * Knee;
-        if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
+        bool isOnBoat = _spots.Exists(thing => thing.Node.Component("Renderer") != null && Vector3.Distance(thing.At, player.At) < 1);
+        if (!isOnBoat && !HasShelter(player.At + Vector3.UnitY * Knee, cover.At + Vector3.UnitY * Knee))
             Fault(player, $"has nothing that protects it from {cover.Name}");
 
-        bool isHidden = cover.Template == "Levels/OpenCover" || IsBeside(cover, static thing => thing.Template == "Objects/ClayWall");
-        if (!isHidden && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
+        var (view, hidden) = (fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden);
+        if (cover.Template != "Levels/OpenCover" && !IsBlocked(view, hidden) && !HasShelter(hidden, view))
             Fault(cover, $"does not hide an enemy from {player.Name}; if that is intended, use Levels/OpenCover");
     }
 
-    bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
+    /// <summary>Whether something near a unit protects it from an opponent.</summary>
+    static bool HasShelter(Vector3 at, Vector3 foe) => IsBlocked(at, at + Vector3.Normalize(foe - at) * Near, Objects);
 
     /// <summary>Checks that a cover faces an opponent, because a unit in cover looks in the same direction as its cover.</summary>
     void CheckTurn(Spot spot, Spot foe)
@@ -188,7 +192,8 @@ public sealed partial class LayoutCheck
 
     static bool IsOnFloorOf(Spot one, Spot other) => MathF.Abs(one.At.Y - other.At.Y) < SameFloor;
 
-    static bool IsBlocked(Vector3 from, Vector3 to) => Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
+    static bool IsBlocked(Vector3 from, Vector3 to, params ReadOnlySpan<string> others) =>
+        Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf(["Wall", .. others]));
 
     /// <summary>Returns where an enemy lands after a jump from the edge of a roof.</summary>
     static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
@@ -208,6 +213,20 @@ public sealed partial class LayoutCheck
         scenery.SetActive(false);
         scenery.AddComponent<Place>().File = file;
         scenery.SetActive(true);
+    }
+
+    /// <summary>Builds the walls of all objects in the scene, such as a clay wall, and nothing else of them.</summary>
+    void BuildObjects()
+    {
+        var scene = Scenes.Check(_file["scenes/".Length..^".yaml".Length]);
+        foreach (var part in scene.GetComponentsInChildren<Component>(inactive: true))
+        {
+            bool isWall = part is Collider && part.Object.Layer == Layers.IndexOf("Wall");
+            if (!isWall && part is not Transform)
+                EngineObject.DestroyNow(part);
+        }
+        scene.SetLayer(Layers.IndexOf(Objects));
+        _places.Add(EngineObject.Instantiate(scene));
     }
 
     void ReadSpot(YamlMappingNode child)
