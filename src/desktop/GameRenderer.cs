@@ -2,7 +2,6 @@
 using System.Runtime;
 using Korvel.Autogen;
 using Korvel.Vosk;
-using Korvel.Vosk.Core;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -44,16 +43,6 @@ public sealed unsafe class GameRenderer : IDisposable
 
     /// <summary>Whether the last frame drew the world, not only the interface.</summary>
     public bool HasDrawnWorld { get; private set; }
-
-    public static bool IsMenuAwaited
-    {
-        get
-        {
-            if (G.ECS == null)
-                return true;
-            return G.MainLoaderIsVisible ? !UI.IsShowed<GDPRWindow>() : UI.IsShowed<FadeWindow>();
-        }
-    }
 
     /// <summary>Uses an existing texture for an image, so that its file is not loaded again.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _aside.Keep(picture, texture);
@@ -101,7 +90,7 @@ public sealed unsafe class GameRenderer : IDisposable
         var places = Host.Current.Store<PlaceList>();
         places.LacksIcons = !_interface.HasIcons;
         AfterStep?.Invoke("icons");
-        _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
+        _world.IsFight = G.Phase == Phase.Fight;
         // The world is not drawn behind the first loading screen, so that the icons are ready sooner.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
         bool hasWorld = _world.Read() && !isHidden;
@@ -114,7 +103,7 @@ public sealed unsafe class GameRenderer : IDisposable
         _hasDrawnWhole &= !places.IsIncomplete;
         _isTidy &= isLevel;
         bool isLevelComplete = isLevel && hasWorld && !places.IsIncomplete;
-        if (isLevelComplete && !_isTidy && UI.IsShowed<LoadLevelWindow>())
+        if (isLevelComplete && !_isTidy && G.Phase == Phase.FightLoads)
             TidyMemory();
         bool isFirstFrameDue = !places.IsIncomplete && IsFirstFrameDue(isLevel);
         bool isCovered = _interface.HidesWorld && !isMeasured && !isFirstFrameDue;
@@ -137,7 +126,7 @@ public sealed unsafe class GameRenderer : IDisposable
 
     void MakeIcon(bool isLevel)
     {
-        if (IsMenuAwaited)
+        if (G.Phase == Phase.MenuLoads)
             _menuStands = Clock.UnscaledTime + MenuSeconds;
         if (_hasDrawn)          // an icon would delay the first frame
             _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
@@ -164,13 +153,9 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Whether to draw the world behind a loading screen, so that the player does not notice the world's slow first frame.</summary>
     bool IsFirstFrameDue(bool isLevel)
     {
-        if (isLevel)
+        if (isLevel || G.Phase == Phase.FightLoads)
             return true;
-        if (G.ECS == null)
-            return false;
-        if (UI.IsShowed<LoadLevelWindow>())
-            return true;
-        return !_hasDrawnWhole && G.ECS.Has(EnumWorld.MENU);
+        return !_hasDrawnWhole && G.ECS?.Has(EnumWorld.MENU) == true;
     }
 
     /// <summary>Defragments the memory during the loading screen. Later, this would freeze the fight.</summary>

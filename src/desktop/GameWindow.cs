@@ -2,7 +2,6 @@
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Korvel.Vosk;
-using Korvel.Vosk.Core;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -52,9 +51,9 @@ public sealed class GameWindow : IDisposable
             var places = Host.Current.Store<PlaceList>();
             if (G.ECS == null)
                 return StartRate;
-            if (GameRenderer.IsMenuAwaited)
+            if (G.Phase == Phase.MenuLoads)
                 return G.MainLoaderIsVisible && !places.LacksIcons ? StartRate : Clock.TargetFrameRate;
-            bool isLoading = places.LacksIcons || places.OnlySeen != null || UI.IsShowed<LoadLevelWindow>();
+            bool isLoading = places.LacksIcons || places.OnlySeen != null || G.Phase == Phase.FightLoads;
             return Host.Current.HasFocus || isLoading ? Clock.TargetFrameRate : CalmRate;
         }
     }

@@ -2,7 +2,6 @@
 using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Vosk;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
@@ -91,14 +90,14 @@ static unsafe class QualityChoice
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
         if (level == Quality.Levels.Length - 1)
-            FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
+            FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && G.Phase != Phase.FightLoads);
     }
 
     /// <summary>Lowers the resolution if drawing takes too long, and raises it again when possible.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();
-        bool isFight = G.ECS?.Has(EnumWorld.LEVEL) == true && !UI.IsShowed<WinWindow>() && !UI.IsShowed<LoseWindow>();
+        bool isFight = G.ECS?.Has(EnumWorld.LEVEL) == true && G.Phase != Phase.Result;
         var fitting = isFight ? measured.Fights : measured.Others;
         if (isSeen)
         {

@@ -1,6 +1,5 @@
 // Prepares the next level before the player starts it, so that its loading screen is short.
 using Korvel.Vosk;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
@@ -13,10 +12,8 @@ sealed class NextLevel(Workshop workshop)
     /// <summary>Continues to prepare the next level if the workshop is idle. Must be called once per frame.</summary>
     public void Watch(bool isPlain)
     {
-        if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)
-            return;
-        if (UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>())
-            return;             // preparing the next level would slow down the fight
+        if (!workshop.IsIdle || G.Phase is Phase.MenuLoads or Phase.FightLoads or Phase.Fight)
+            return;             // preparing the next level would slow down loading and the fight
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));
