@@ -15,7 +15,8 @@ public class UpgradeTests
         var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
         pistol.level_stats.ForEach(static row => (row.damage_min, row.damage_max) = (21, 21));
         pistol.tech_stats.shot_crit_chance = 0;
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 840));
+        foreach (var level in G.Configs.Get<ConfItemStats>("@upgrades/pistol").levels.Take(1..4))
+            G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, level.price[0].amount));
 
         driver.Press("MainWindow", "Menu/Market");
         driver.Wait(1.5f);

@@ -26,6 +26,8 @@ public sealed class MarketTests : WindowTests
 
     static uint Helmet => G.Configs.Get<ConfBase>("@outfits/helmet/market").id;
 
+    static uint HelmetPrice => G.Configs.Get<ConfMarketOffer>("@market/offers/helmet").price.amount;
+
     public override void Dispose()
     {
         _menu.Close();
@@ -45,27 +47,27 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.6f);
         var price = _menu.Transform.Find(Clothes + FirstOffer + "/Buy/Price")!.GetComponent<Label>()!;
         Assert.Contains("red", price.Text);
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, HelmetPrice));
         Assert.DoesNotContain("red", price.Text);
 
         _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Back"));
         _stage.Run(0.4f);
-        Assert.Equal((0, 200), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((0, HelmetPrice), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
 
         _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(0.1f);
-        Assert.Equal((1, 140), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((1, 0), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
     }
 
     [Fact]
     public void Two_quick_taps_on_a_price_buy_only_one_item()
     {
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 500));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 2 * HelmetPrice));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
         for (int i = 0; i < 2; i++)
@@ -73,7 +75,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(1);
-        Assert.Equal((1, 440), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((1, HelmetPrice), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
     }
 
     [Fact]
