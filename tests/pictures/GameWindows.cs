@@ -146,6 +146,9 @@ sealed class GameWindows(Host host)
 
     public static bool Has(string name) => Ways.ContainsKey(name);
 
+    /// <summary>The names of all windows that can be drawn.</summary>
+    public static IEnumerable<string> Names => Ways.Keys.Union(Resources.LoadAll<Window>("UI/Windows").Select(static window => window.Name));
+
     /// <summary>Starts a new game, plays until the window can be opened, and opens it.</summary>
     public void Show(string name)
     {

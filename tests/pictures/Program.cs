@@ -62,6 +62,11 @@ using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValu
 
 if (words[0] == "windows")
 {
+    if (words[1..].Except(GameWindows.Names).FirstOrDefault() is { } unknown)
+    {
+        Console.Error.WriteLine($"There is no window \"{unknown}\". These exist: {string.Join(' ', GameWindows.Names.Order())}");
+        return 2;
+    }
     GameWindows.DrawAll(words[1..], Options, camera, folder, options.GetValueOrDefault("language", "en"));
     return 0;
 }
