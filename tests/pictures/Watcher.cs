@@ -64,8 +64,9 @@ sealed class Watcher
         string state = GameDriver.State(unit), name = isPlayer ? "player" : unit.Get<ecs.TRS>().tfm?.Name ?? "";
         if (!_units.TryGetValue(unit, out var known))
         {
-            _units[unit] = known = new() { Health = health };
+            _units[unit] = new();               // without its health, because the scripts still change that in the next frame
             Tell("comes", name);
+            return;
         }
         float lost = known.Health - health;
         if (lost > 0 && isPlayer)
