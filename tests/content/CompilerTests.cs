@@ -44,6 +44,7 @@ public class CompilerTests
     [InlineData("var s = 0; for i in 0..5 { if i == 3 { continue }; s += i }; return s", 7.0)]
     [InlineData("var s = 0; for x in [1, 2, 3] { s += x; if x == 2 { break } }; return s", 3.0)]
     [InlineData("var i = 0; while true { i += 1; if i > 9 && i % 2 == 1 { return i } }", 11.0)]
+    [InlineData("var l = new ConfLevel; var same = l; while l.level_id < 3 { same.level_id += 1 }; return l.level_id", 3.0)]
     [InlineData("var a = [1, 2]; a.Add(3); a[0] = 5; return a[0] + a[2] + a.Count + a.IndexOf(2)", 12.0)]
     [InlineData("var m = [\"x\": 1]; m[\"y\"] = 4; return m[\"x\"] + m[\"y\"] + m.Count", 7.0)]
     [InlineData("var k = 2; var f = func(a: int): int { k += a; return k * 10 }; f(1); return f(1) + k", 44.0)]

@@ -23,6 +23,9 @@ sealed partial class FunctionCompiler
 
     static readonly GenericArrayTypeSymbol ListOfFunctions = new(null, new(new FuncSignature(FuncSignatureAttrib.None, new(Types.Void))));
 
+    /// <summary>Stands for all fields and elements, because an object can be in several variables.</summary>
+    const string AnyField = ".";
+
     Loop? _loop;
 
     /// <summary>The outermost loop around the current statement, or null. Loops outside the current parallel branch do not count.</summary>
@@ -217,13 +220,13 @@ sealed partial class FunctionCompiler
             case NameExpression name:
                 return [name.Name];
             case MemberExpression member:
-                return AskedIn(member.Subject);
+                return Join([member.Subject], AnyField);
             case CastExpression cast:
                 return AskedIn(cast.Operand);
             case UnaryExpression unary:
                 return AskedIn(unary.Operand);
             case IndexExpression index:
-                return Join([index.Subject, index.Index]);
+                return Join([index.Subject, index.Index], AnyField);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
             // During one frame, a native function always has the same result for the same arguments. Random functions are an exception.
@@ -234,10 +237,10 @@ sealed partial class FunctionCompiler
                 return asked is NumberLiteral or TextLiteral or BoolLiteral or NullLiteral ? [] : null;
         }
 
-        List<string>? Join(IEnumerable<Expression> parts)
+        List<string>? Join(IEnumerable<Expression> parts, params IEnumerable<string> others)
         {
             var names = parts.Select(AskedIn).ToList();
-            return names.Contains(null) ? null : [.. names.SelectMany(static found => found!)];
+            return names.Contains(null) ? null : [.. names.SelectMany(static found => found!), .. others];
         }
     }
 
@@ -249,16 +252,16 @@ sealed partial class FunctionCompiler
         WhileStatement loop => Assigned(loop.Body),
         ForStatement loop => Assigned(loop.Body),
         ParallelStatement group => [.. group.Branches.SelectMany(Assigned)],
-        AssignStatement assigned => assigned.Targets.ConvertAll(RootOf),
+        AssignStatement assigned => [.. assigned.Targets.SelectMany(ChangedBy)],
         _ => [],
     };
 
-    static string RootOf(Expression target) => target switch
+    static List<string> ChangedBy(Expression target) => target switch
     {
-        MemberExpression member => RootOf(member.Subject),
-        IndexExpression index => RootOf(index.Subject),
-        NameExpression name => name.Name,
-        _ => "",
+        MemberExpression member => [.. ChangedBy(member.Subject), AnyField],
+        IndexExpression index => [.. ChangedBy(index.Subject), AnyField],
+        NameExpression name => [name.Name],
+        _ => [],
     };
 
     (Loop Loop, Step Body) Repeat(Statement body)
