@@ -1,5 +1,4 @@
 using System.Text;
-using Korvel.Util;
 
 namespace Korvel.Logs;
 

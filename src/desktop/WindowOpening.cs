@@ -2,7 +2,6 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Korvel.Logs;
-using Korvel.Vosk;
 using Raylib_cs;
 
 namespace Korvel.Desktop;

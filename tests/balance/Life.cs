@@ -1,4 +1,3 @@
-using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Remote;

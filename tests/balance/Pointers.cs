@@ -1,4 +1,3 @@
-using System.Numerics;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;

@@ -3,10 +3,8 @@
 //
 //   tests/reel aims [LEVEL..]     tests these levels, or all of them
 //   pictures=yes                  saves an image of each test in aims-LEVEL.png
-using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
-using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;

@@ -5,9 +5,7 @@
 //   ways=hidden,left              tests only these situations
 //   seed=0                        another number gives other fights
 //   size=640x360                  the size of the screen
-using Korvel.Autogen;
 using Korvel.Engine.Animation;
-using Korvel.Engine.Entities;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;

@@ -1,6 +1,5 @@
 // Finds out whether a point is visible on the screen, or hidden by the world, the player's body or his weapon. These three are drawn
 // separately, to find out which of them is in front of the point.
-using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
 using Raylib_cs;

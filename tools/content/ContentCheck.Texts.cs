@@ -2,7 +2,6 @@
 using System.Text.RegularExpressions;
 using Korvel.Engine;
 using Korvel.Engine.Shapes;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
 

@@ -2,7 +2,6 @@
 using System.Buffers.Binary;
 using System.Text;
 using System.Xml.Linq;
-using Korvel.Engine;
 
 namespace Korvel.Content;
 

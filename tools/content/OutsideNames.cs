@@ -1,4 +1,3 @@
-using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
 

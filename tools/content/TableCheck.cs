@@ -14,7 +14,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Reads the options of markings on walls, to find faults, but paints nothing.</summary>
     sealed class UnpaintedMarkings : IMarkings
     {
-        public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
+        public void Add(TableLine line, Matrix4x4 frame, Vector3 color) =>
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 

@@ -8,7 +8,6 @@
 //   structs in the namespace "ecs"            for the struct Health: Health_Ensure, Health_Del and Health_Exists, and functions
 //                                             such as Health_Max for all public fields and methods. If the struct is marked
 //                                             [Referable], also Health_Ref
-using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Text;

@@ -1,5 +1,4 @@
 // Generates C# from records.schema whenever src/data is compiled: the enumerations, and a class or struct for each record.
-using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Text;

@@ -1,5 +1,4 @@
 // Reads records.schema. The beginning of that file explains its format.
-using System.Linq;
 
 namespace Korvel.Generators
 {

@@ -1,5 +1,4 @@
 // The places (scenery from content/places) that can be drawn. Each is built separately for day, evening and other light.
-using Korvel.Engine.Shapes;
 using Raylib_cs;
 
 namespace Korvel.Desktop;

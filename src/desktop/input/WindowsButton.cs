@@ -1,6 +1,5 @@
 // Reads messages from Windows before raylib gets them: about clicks, about the mouse wheel, and about the user logging off.
 using System.Collections.Concurrent;
-using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Korvel.Desktop;

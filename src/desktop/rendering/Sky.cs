@@ -1,6 +1,5 @@
 // The sky is an image on a dome around the camera.
 using Korvel.Engine.Shapes;
-using Raylib_cs;
 
 namespace Korvel.Desktop;
 

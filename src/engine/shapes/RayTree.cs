@@ -1,6 +1,5 @@
 // Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes. Each box
 // contains four smaller boxes or up to four triangles, because the processor can test four at once.
-using System.Numerics;
 using System.Runtime.Intrinsics;
 
 namespace Korvel.Engine.Shapes;

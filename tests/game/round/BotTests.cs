@@ -2,7 +2,6 @@ using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Settings;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 

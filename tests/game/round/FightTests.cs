@@ -3,7 +3,6 @@ using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
-using quill;
 
 namespace Korvel.Vosk.Tests;
 

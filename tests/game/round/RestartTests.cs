@@ -1,7 +1,5 @@
 using Korvel.Autogen;
-using Korvel.Engine;
 using Korvel.Logs;
-using Korvel.Settings;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;

@@ -1,7 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 

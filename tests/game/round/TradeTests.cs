@@ -1,5 +1,4 @@
 using Korvel.Autogen;
-using Korvel.Engine;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;

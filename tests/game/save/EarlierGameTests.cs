@@ -1,6 +1,5 @@
 using Korvel.Autogen;
 using Korvel.Engine;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 

@@ -21,7 +21,6 @@ using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Engine;
-using sheaf;
 using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
