@@ -9,7 +9,7 @@ public class ContentCheckTests
     {
         string content = Directory.CreateTempSubdirectory("vosk").FullName, packed = Directory.CreateTempSubdirectory("vosk").FullName;
         Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
-        Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}\nfunc Idle() { }");
+        Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}\nfunc Idle(self: Entity) { TTL_ttl(self, 3) }");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
         Write("texts/en.txt", "Known = known\nLanguage/en = e");
         Write("texts/de.txt", "Language/de = d");
@@ -30,6 +30,7 @@ public class ContentCheckTests
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\" in assets/SoundPack.yaml",
                 "scripts/unit.quill:4 there is no record \"@units/c\"; did you mean \"@units/a\"?",
+                "scripts/unit.quill:6 TTL_ttl has no effect, because no system uses this component yet",
                 "scripts/unit.quill:6 unit.Idle is never called",
                 "templates/Body.yaml:6 there is no text \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",

@@ -2,6 +2,8 @@
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
+using Korvel.Vosk;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
@@ -154,10 +156,15 @@ public sealed partial class ContentCheck
             return;
         var called = _scripts.Calls.Where(static call => call.By != call.Function).Select(static call => call.Function).ToHashSet();
         foreach (string function in _scripts.Functions.Keys.Except([.. called, .. _lookedUp, .. _codeTexts.Value]))
-        {
-            var (module, name) = (function.Split('.')[0], function.Split('.')[1]);
-            string file = Files("scripts/").First(file => Path.GetFileNameWithoutExtension(file) == module);
-            _problems.Add(new(file, LineOf(file, $"func {name}("), $"{function} is never called", IsMistake: false));
-        }
+            _problems.Add(new(FileOf(function), LineOf(FileOf(function), $"func {function.Split('.')[1]}("), $"{function} is never called", IsMistake: false));
     }
+
+    void LookForIdleComponents()
+    {
+        var idle = typeof(G).Assembly.GetTypes().Where(static type => type.IsDefined(typeof(NotInUseAttribute), false)).Select(static type => type.Name).ToHashSet();
+        foreach (var (by, function) in _scripts.Calls.Where(call => idle.Contains(call.Function.Split('_')[0])))
+            _problems.Add(new(FileOf(by), LineOf(FileOf(by), function), $"{function} has no effect, because no system uses this component yet", IsMistake: false));
+    }
+
+    static string FileOf(string function) => Files("scripts/").First(file => Path.GetFileNameWithoutExtension(file) == function.Split('.')[0]);
 }

@@ -62,6 +62,7 @@ public sealed partial class ContentCheck
             new Outliers(_problems).Run,
             () => new Counterparts(_data, _scripts).Check([.. _lookedUp, .. _codeTexts.Value, .. _scripts.Parts]),
             LookForIdleFunctions,
+            LookForIdleComponents,
             new Playable(_data).Check,
             () => Copies.Check(_data, [.. SoundsPlayedOnce.Select(static text => text.Text)], _codeTexts.Value),
         ];

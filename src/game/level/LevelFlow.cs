@@ -42,6 +42,7 @@ public sealed class CloseMenuUIAfterDestroyWorldSystem : EntitySystem
     public override void Destroy() => UI.Close<MainWindow>();
 }
 
+/// <summary>Not in use. The script game_main.quill closes the windows.</summary>
 public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
 {
     public override void Destroy()

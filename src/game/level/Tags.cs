@@ -10,9 +10,11 @@ public struct LevelTag;
 public struct OperationTag;
 
 /// <summary>Marks a unit that a simulated joystick moves, see InputJoystickEvent.</summary>
+[NotInUse]
 public struct InputJoystickTargetTag;
 
 /// <summary>Marks a unit that the player moves with the joystick.</summary>
+[NotInUse]
 public struct JoystickInputComponent;
 
 /// <summary>Marks a unit that wants to fire. BlockShotTag can still prevent the shot.</summary>

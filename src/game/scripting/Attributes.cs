@@ -49,5 +49,9 @@ public sealed class NamedAttribute(params string[] names) : Attribute
 [AttributeUsage(AttributeTargets.Struct)]
 public sealed class ReferableAttribute : Attribute;
 
+/// <summary>Marks a component that has no effect, because its system does not run yet. The build warns of scripts that use it.</summary>
+[AttributeUsage(AttributeTargets.Struct)]
+public sealed class NotInUseAttribute : Attribute;
+
 [AttributeUsage(AttributeTargets.Method | AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class NotForScriptsAttribute : Attribute;

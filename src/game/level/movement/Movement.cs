@@ -7,6 +7,7 @@ public struct MovementInputComponent
     public Vector2 axis;
 }
 
+[NotInUse]
 public struct UnitAimComponent
 {
     /// <summary>Degrees per second.</summary>
@@ -45,6 +46,7 @@ public sealed class MovementLinearSystem : EntitySystem
 }
 
 /// <summary>Moves an object straight to a point in ttl seconds.</summary>
+[NotInUse]
 public struct MovementLinearDestination
 {
     public Vector3 startPos;
@@ -81,6 +83,7 @@ public sealed class MovementLinearDestinationSystem : EntitySystem
 }
 
 /// <summary>Moves an object straight to a point. The speed is in metres per second.</summary>
+[NotInUse]
 public struct MovementLinearDestinationBySpeed
 {
     public float speed;
@@ -143,6 +146,7 @@ public sealed class MovementBezierSystem : EntitySystem
 }
 
 /// <summary>Turns an object as if it flew along a cubic curve. Does not move the object.</summary>
+[NotInUse]
 public struct LookBezier
 {
     public float max_ttl;
@@ -181,6 +185,7 @@ public sealed class LookBezierSystem : EntitySystem
 }
 
 /// <summary>Keeps an object turning. The speed is in degrees per second.</summary>
+[NotInUse]
 public struct RotationLinear
 {
     public Vector3 Axis;
@@ -212,6 +217,7 @@ public sealed class RotationLinearSystem : EntitySystem
     }
 }
 
+[NotInUse]
 public struct LookAtCamera;
 
 public sealed class LookAtCameraSystem : EntitySystem
@@ -231,6 +237,7 @@ public sealed class LookAtCameraSystem : EntitySystem
 }
 
 /// <summary>Throws an object in an arc. The object lands after ttl seconds.</summary>
+[NotInUse]
 public struct PushEvent
 {
     public Vector3 direction;
@@ -256,6 +263,7 @@ public sealed class PushSystem : EntitySystem
 }
 
 /// <summary>Destroys an entity and its scene object after ttl seconds.</summary>
+[NotInUse]
 public struct TTL
 {
     public float ttl;

@@ -15,6 +15,7 @@ public struct AimView
 }
 
 /// <summary>Gives a unit the Aim component, and creates the window in which the player aims.</summary>
+[NotInUse]
 public struct CreateAimRequest
 {
     public Entity Owner;
@@ -76,6 +77,7 @@ public sealed class UnitAimSystem : EntitySystem
 }
 
 /// <summary>Simulates a push of the joystick, for scripts and tests.</summary>
+[NotInUse]
 public struct InputJoystickEvent
 {
     public Vector2 axis;

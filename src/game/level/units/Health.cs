@@ -159,6 +159,7 @@ public struct UnitFeedbacks
 }
 
 /// <summary>Makes a unit's body show its hit effects once.</summary>
+[NotInUse]
 public struct VisualBlink;
 
 public sealed class VisualBlinksSystem : EntitySystem
