@@ -8,6 +8,9 @@ public static class Files
     /// <summary>Size in bytes of the test file that FindObstacle writes.</summary>
     const int TrialSize = 64 << 10;
 
+    /// <summary>The error of file systems that never flush a file, such as some network drives.</summary>
+    const int CannotFlush = 22;
+
     /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete.</summary>
     public static void Write(string file, Action<Stream> write)
     {
@@ -17,7 +20,7 @@ public static class Files
             using (var stream = Create(unfinished))
             {
                 write(stream);
-                stream.Flush(flushToDisk: true);
+                FlushToDisk(stream);
             }
             Replace(unfinished, file);
         }
@@ -125,7 +128,7 @@ public static class Files
             Directory.CreateDirectory(folder);
             using var file = File.Create(trial);
             file.Write(new byte[TrialSize]);
-            file.Flush(flushToDisk: true);
+            FlushToDisk(file);
             return null;
         }
         catch (Exception failure) when (IsFailure(failure))
@@ -136,6 +139,21 @@ public static class Files
         {
             Discard(trial);
         }
+    }
+
+    /// <summary>Waits until the disk has stored a file. Throws if the disk fails. On Linux, FileStream.Flush would hide the failure.</summary>
+    public static void FlushToDisk(FileStream file)
+    {
+        if (!OperatingSystem.IsLinux())
+        {
+            file.Flush(flushToDisk: true);
+            return;
+        }
+        file.Flush();
+        int result = FlushOnUnix((int)file.SafeFileHandle.DangerousGetHandle());
+        int error = Marshal.GetLastPInvokeError();
+        if (result != 0 && error != CannotFlush)
+            throw new IOException($"The disk could not store {file.Name}", error);
     }
 
     /// <summary>Waits until the disk has stored that a file was renamed. Until then, a power failure could bring back the old file.</summary>
@@ -160,7 +178,7 @@ public static class Files
     [DllImport("libc", EntryPoint = "open")]
     static extern int OpenOnUnix(string path, int forReading);
 
-    [DllImport("libc", EntryPoint = "fsync")]
+    [DllImport("libc", EntryPoint = "fsync", SetLastError = true)]
     static extern int FlushOnUnix(int file);
 
     [DllImport("libc", EntryPoint = "close")]

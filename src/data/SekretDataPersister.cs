@@ -76,7 +76,8 @@ public static class SekretDataPersister
                 using (var file = Create(filePathTMP))
                 {
                     file.Write(cipher.ToArray());
-                    file.Flush(flushToDisk: !isQuick);
+                    if (!isQuick)
+                        Files.FlushToDisk(file);
                 }
                 Files.Replace(filePathTMP, filePath, isQuick);
                 return new(PersistCode.OK, null, writer.Length);
