@@ -17,6 +17,8 @@ public static class ItemHelper
     {
         if (item.Equipment == null)
             return true;
+        if (item.CraftLevel > 0)
+            return false;
         bool isSold = item.Color == EnumColorMarkType.NONE && item.Level == 0 && IsSold(item.ProtoId);
         return isSold || IsInLoot(item.ProtoId);
     }

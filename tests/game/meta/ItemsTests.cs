@@ -124,6 +124,14 @@ public class ItemsTests
         Assert.Equal((20L, 1L, 21), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.TotalSlots));
 
         Inventory.Reset();
+        var improved = new Item(Pistol, 1);
+        improved.SetCraftLevel(1);
+        Inventory.AddItem(improved);
+        for (int i = 0; i < 20; i++)
+            Inventory.AddItem(new Item(Rifle, 1));
+        Assert.Equal(1, Inventory.GetTotalAmount(Pistol));                     // the player has paid for its improvement
+
+        Inventory.Reset();
         for (int i = 0; i < 20; i++)
             Inventory.AddItem(Item.MakeReserved());
         Assert.Equal(1, Inventory.AddItemEx(new Item(Rifle, 1)).Amount);
