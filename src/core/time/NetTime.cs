@@ -39,7 +39,7 @@ public sealed class NetTime : LazySingleton<NetTime>
         {
             var time = await Task.Run(ask);
             _timeDelta = time - DateTime.Now;
-            IsAvailable.Value = true;
+            IsAvailable.Value = Host.Current.HasFocus;
         }
         catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
         {
