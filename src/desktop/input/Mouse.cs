@@ -20,6 +20,9 @@ sealed unsafe class Mouse
         Returning,
     }
 
+    /// <summary>For this many milliseconds after aiming, clicks may be reported where the mouse arrow was before it returned.</summary>
+    const long LongestReturn = 150;
+
     static readonly ConcurrentQueue<ButtonEvent> Heard = new();
     static readonly bool IsWayland = OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 };
 
@@ -32,6 +35,9 @@ sealed unsafe class Mouse
 
     /// <summary>Where the left button was pressed, as a fraction of the window's width and height. The mouse arrow returns there after aiming.</summary>
     Vector2 _pressedAt;
+
+    /// <summary>When the mouse arrow returned after aiming, in milliseconds.</summary>
+    long _returnedAt;
 
     /// <summary>The window's layout in the last frame, to notice when the player moves or resizes the window. Null while the mouse arrow is visible.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
@@ -76,8 +82,10 @@ sealed unsafe class Mouse
         var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _hidden.Jumps, out bool isComplete);
         if (change is { } button)
         {
-            _sent = ToPixel(_arrow == Arrow.Held ? position : _hidden.PlaceOf(button.Position));
-            if (button.IsDown && _arrow is Arrow.Visible or Arrow.Returning)
+            bool isVisible = _arrow is Arrow.Visible or Arrow.Returning;
+            bool isReturning = isVisible && Environment.TickCount64 < _returnedAt + LongestReturn;
+            _sent = ToPixel(_arrow == Arrow.Held || isReturning ? position : _hidden.PlaceOf(button.Position));
+            if (button.IsDown && isVisible && !isReturning)
                 _pressedAt = button.Position / Window;
             if (button.IsDown)
                 pointer.Press(_sent);
@@ -160,6 +168,7 @@ sealed unsafe class Mouse
         else
             Raylib.ShowCursor();        // EnableCursor() would leave the mouse arrow in the middle of the window
         MoveBack();
+        _returnedAt = Environment.TickCount64;
         _hidden.Forget();
         _layout = null;
         return IsWayland ? Arrow.Returning : Arrow.Visible;
