@@ -70,11 +70,11 @@ public sealed partial class ContentCheck
         "object" => _objects.Value.Contains(name.Name) || _codeTexts.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
         "lesson" => Localization.Has("Teach/" + name.Name),
         "remote value" => Vosk.RemoteConfigs.GetFormat(name.Name) != null,
-        "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
+        "text" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => SoundNames.Contains(name.Name),
         "path" => !_families.Value.Contains(name.Name.Split('/')[0])
-            || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
+            || new[] { "template", "text", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         "color" => IsColor(name.Name),
@@ -131,7 +131,6 @@ public sealed partial class ContentCheck
     {
         "script" => "script function",
         "sprite" => "icon",
-        "term" => "text",
         "path" when name.Name.StartsWith("UI/Icons/", StringComparison.Ordinal) => "icon",
         "path" => Files($"templates/{name.Name.Split('/')[0]}/").Any() ? "template" : "text",
         _ => name.Kind,

@@ -16,7 +16,7 @@ public sealed partial class ContentCheck
         var broken = languages.Where(language => !_problems.Try($"texts/{language}.txt", () => Localization.FindIn(language, ""))).ToList();
         if (broken.Contains(Localization.Current.Language))
         {
-            _broken.Add("term");
+            _broken.Add("text");
             return;
         }
         foreach (string language in languages.Except(broken))

@@ -2,7 +2,7 @@
 namespace Korvel.Content;
 
 /// <summary>A name in a content file that refers to something in another file.</summary>
-/// <param name="Kind">"script", "term" (a text), "sprite" (an icon), or another kind from ContentCheck.Exists.</param>
+/// <param name="Kind">"script", "text", "sprite" (an icon), or another kind from ContentCheck.Exists.</param>
 public readonly record struct OutsideName(string Kind, string Name, string File, int Line)
 {
     /// <summary>If this is the name of a script function, the types that the function may have, such as "func(Entity)". Empty if all are allowed.</summary>
@@ -14,7 +14,7 @@ static class ScriptNames
 {
     static readonly Dictionary<string, string> Kinds = new()
     {
-        ["clip"] = "sound", ["term"] = "term", ["path"] = "template", ["template"] = "template", ["ui_path"] = "template",
+        ["clip"] = "sound", ["term"] = "text", ["path"] = "template", ["template"] = "template", ["ui_path"] = "template",
         ["icon_path"] = "sprite", ["iconPath"] = "sprite",
         ["GetConfByStr.str"] = "record", ["State_Set.name"] = "state", ["State_name."] = "state",
         ["GetWindow.type"] = "window", ["HasWindow.type"] = "window", ["ShowWindow.type"] = "window", ["HideWindow.type"] = "window", ["CloseWindow.type"] = "window",

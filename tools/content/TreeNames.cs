@@ -11,7 +11,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
 {
     static readonly Dictionary<(Type, string), string> Kinds = new()
     {
-        [(typeof(Localize), nameof(Localize.Term))] = "term",
+        [(typeof(Localize), nameof(Localize.Term))] = "text",
         [(typeof(Place), nameof(Place.File))] = "place",
         [(typeof(Place), nameof(Place.Light))] = "light",
         [(typeof(Daylight), nameof(Daylight.Light))] = "light",

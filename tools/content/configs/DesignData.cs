@@ -290,7 +290,7 @@ public sealed partial class DesignData
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
-    /// <summary>Checks rules that compare rows. For example, "rises" means that a number has to be larger in each row.</summary>
+    /// <summary>Checks rules that compare rows, such as "rises from row to row".</summary>
     void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
     {
         foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))
@@ -455,7 +455,8 @@ public sealed partial class DesignData
         string word = note.Split([' ', ',', ';'])[0];
         string kind = word switch
         {
-            "term" or "sprite" or "template" or "scene" or "sound" or "object" => word,
+            _ when note.StartsWith("name of a text", StringComparison.Ordinal) => "text",
+            "sprite" or "template" or "scene" or "sound" or "object" => word,
             _ => field.Name switch
             {
                 "icon" or "tmp_icon" or "button_icon" or "icon_button" => "sprite",

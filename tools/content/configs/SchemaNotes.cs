@@ -38,14 +38,14 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
-    /// <summary>If a field contains the name of a script function, returns the types that this function may have, such as "func(Entity)".</summary>
+    /// <summary>Returns the types that a script function in this field may have: "func(Entity)" for "func(Entity); needed". Empty for other comments.</summary>
     public static string[] FunctionTypes(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
     /// <summary>The comment "see EnumLootType" means that the rules for a field are in the comments of that enumeration. Returns its name, or null.</summary>
     public static string? EnumWithRules(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>
-    public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
+    public static string Before(string note) => note.Split(", without \"") is [_, var rest] ? rest.Split('"')[0] : "";
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
@@ -78,10 +78,10 @@ public sealed partial class SchemaNotes
     public static string? MisfitInRow(string note, int row, double number, double before) =>
         Clauses(note).Select(clause => clause switch
         {
-            "from 0" when number != row => Invariant($"{row}: rows count from 0"),
-            "from 1" when number != row + 1 => Invariant($"{row + 1}: rows count from 1"),
-            "rises" when row > 0 && number <= before => Invariant($"above {before}, the value of the row before"),
-            "never falls" when number < before => Invariant($"{before} or more, the value of the row before"),
+            "counts from 0" when number != row => Invariant($"{row}: rows count from 0"),
+            "counts from 1" when number != row + 1 => Invariant($"{row + 1}: rows count from 1"),
+            "rises from row to row" when row > 0 && number <= before => Invariant($"above {before}, the value of the row before"),
+            "never falls from row to row" when number < before => Invariant($"{before} or more, the value of the row before"),
             _ => null,
         }).FirstOrDefault(static rule => rule != null);
 
