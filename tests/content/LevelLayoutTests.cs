@@ -2,7 +2,7 @@ using Korvel.Engine;
 
 namespace Korvel.Content.Tests;
 
-/// <summary>Tests the messages about levels in which a fight would not work.</summary>
+/// <summary>Tests what the build reports about levels in which a fight would not work.</summary>
 public class LevelLayoutTests
 {
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",

@@ -122,7 +122,7 @@ public sealed class SoundTests
 
         _mixer.Stop(second);
         After(1.5f);
-        float alone = After(0.5f).Left;                             // the music repeats each second, and so do the values below
+        float alone = After(0.5f).Left;                             // the music is one second long, so it has this value again after each whole second
         Play(this, Tone(0, 12000, seconds: 1.1f));
         Assert.Equal(alone * 0.6f, After(1).Left, alone * 0.03f);
         After(4);

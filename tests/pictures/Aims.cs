@@ -14,7 +14,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
     const float Resting = 1,        // seconds from the last check in a stage until the test kills all enemies, so that the next stage begins
         Aiming = 0.8f;              // seconds for which the player aims before each check
 
-    /// <summary>Metres. Obstacles closer to an enemy than this are its own cover, and are ignored.</summary>
+    /// <summary>Metres around an enemy within which obstacles are its own cover, and are ignored.</summary>
     const float Block = 1.3f;
 
     const int Width = 360, Height = 640;

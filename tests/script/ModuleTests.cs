@@ -69,7 +69,7 @@ public class ModuleTests
         var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
         Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
         Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
-        // Dog overrides the function "Say" of Animal, at the same index.
+        // Dog overrides the function "Say" of Animal. In both classes, it is the second member.
         foreach (var type in new[] { animal, dog })
             Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);
 

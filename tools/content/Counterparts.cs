@@ -106,7 +106,7 @@ sealed class Counterparts(DesignData data, Quill.Program scripts)
     void CheckLevelsCanBeWon()
     {
         string[] levelScripts = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
-        // Scripts of enemies and weapons can count the player's progress towards a star, too.
+        // A level's star asks for something, such as five head shots. These are often counted by the scripts of enemies, not by the level's own script.
         var otherScripts = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(levelScripts).ToList();
         foreach (var entry in data.Entries)
             if (PlayedBy(entry.Record) is var script && levelScripts.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))

@@ -13,7 +13,7 @@ sealed partial class Outliers(Problems problems)
     /// <summary>One of the two ways in which a number can be unusual: too large or too small.</summary>
     /// <param name="ReachOf">Returns how unusual a number is.</param>
     /// <param name="Limit">A number is probably a typo if it is this many times larger (or smaller) than all others.</param>
-    /// <param name="FewestRows">Neighbouring rows are compared only if the field has at least this many numbers in all.</param>
+    /// <param name="FewestRows">If the field has at least this many numbers, each one is also compared with those in the rows around it.</param>
     sealed record Direction(string Word, Func<Found, float> ReachOf, float Limit, int FewestRows);
 
     static readonly Direction[] Directions =

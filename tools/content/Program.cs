@@ -1,7 +1,7 @@
 // Checks the files in content/ and compiles them into the resources that the game loads.
 //
-//   Content CONTENT PACKED         checks the folder CONTENT, and compiles what has changed into the folder PACKED
-//   Content licences FILES TEXT    writes the licences of the libraries in the list FILES to the file TEXT
+//   Content.dll content artifacts/packed           checks the folder "content", and compiles what has changed into the folder "artifacts/packed"
+//   Content.dll licences files.txt licences.txt    reads the paths of libraries from files.txt, and writes their licences to licences.txt
 //
 // Every build runs this program. To run only this program: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;

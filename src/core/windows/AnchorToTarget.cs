@@ -52,7 +52,7 @@ public class AnchorToTarget : Component
     }
 }
 
-/// <summary>Keeps an interface element at a distance from an object of the world, for example a health bar above the player's head.</summary>
+/// <summary>Keeps an interface element beside an object of the world, for example a health bar above the player's head.</summary>
 public sealed class UpdatedAnchorToTarget : AnchorToTarget
 {
     [Authored] Vector3 _worldOffset;

@@ -116,15 +116,15 @@ sealed unsafe class Mouse
     /// <summary>Returns how many steps the wheel has turned since the last frame.</summary>
     float ReadWheel()
     {
-        float seen = -Raylib.GetMouseWheelMove(), heard = 0;
+        float fromRaylib = -Raylib.GetMouseWheelMove(), fromSystem = 0;
         if (OperatingSystem.IsLinux())
-            heard = X11Button.TakeWheel();
+            fromSystem = X11Button.TakeWheel();
         else if (OperatingSystem.IsWindows())
-            heard = WindowsButton.TakeWheel();
-        float ahead = _wheelAhead + seen - heard;
-        bool hasMissed = ahead * heard < 0;     // the operating system has reported more steps than raylib
+            fromSystem = WindowsButton.TakeWheel();
+        float ahead = _wheelAhead + fromRaylib - fromSystem;
+        bool hasMissed = ahead * fromSystem < 0;        // raylib has reported fewer steps than the operating system
         _wheelAhead = hasMissed ? 0 : ahead;
-        return hasMissed ? seen - ahead : seen;
+        return hasMissed ? fromRaylib - ahead : fromRaylib;
     }
 
     /// <summary>Ends a press, for example because the player has switched to another window.</summary>

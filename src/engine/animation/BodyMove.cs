@@ -35,7 +35,7 @@ public sealed class BodyMove
         _ => 0,
     })];
 
-    /// <summary>Seconds. The largest value in <see cref="Delays"/>.</summary>
+    /// <summary>The largest value in <see cref="Delays"/>, in seconds.</summary>
     public const float LongestDelay = 0.04f;
 
     const float LiftOfWay = 0.3f, HighestLift = 0.11f, PartOfFoot = 0.65f, OnGround = 0.06f;

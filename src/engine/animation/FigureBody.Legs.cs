@@ -8,10 +8,10 @@ public sealed partial class FigureBody
     /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres. A foot that stands further than this from its calculated position slides towards it.</summary>
+    /// <summary>Metres from its calculated position at which a standing foot begins to slide towards it.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres. A foot that is further than this from its calculated position jumps there.</summary>
+    /// <summary>Metres from its calculated position at which a foot jumps there.</summary>
     const float Lost = 0.8f;
 
     /// <summary>Metres behind the ankle. Negative in front of it.</summary>

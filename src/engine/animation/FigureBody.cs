@@ -14,10 +14,10 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Metres by which a body moves down before it stands up, and the seconds that this takes.</summary>
     const float Dip = 0.03f, DipSeconds = 0.07f;
 
-    /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
+    /// <summary>Highest speed at which the chest turns, in degrees per second. If it turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Metres. A body that moves further than this in one frame may turn at any speed, because the game has moved it to a new place.</summary>
+    /// <summary>If a body moves more than this many metres in one frame, the game has put it in a new place, and it may turn at any speed.</summary>
     const float Leap = 0.5f;
 
     /// <summary>A figure that ducks lowers its body by at most this many metres.</summary>

@@ -5,13 +5,13 @@ namespace Korvel.Engine.Animation;
 
 public static class FigureMesh
 {
-    /// <summary>Metres. Smaller parts are left out of figures with little detail.</summary>
+    /// <summary>Size in metres below which parts are left out of figures with little detail.</summary>
     public const float CoarseDetail = 0.13f;
 
     /// <summary>Level of detail for shadows.</summary>
     public const int Shadow = 3;
 
-    /// <summary>Metres. Smaller parts are left out of shadows.</summary>
+    /// <summary>Size in metres below which parts are left out of shadows.</summary>
     const float ShadowDetail = 0.25f;
 
     public static Mesh Build(string name, int coarse = 0)

@@ -24,7 +24,7 @@ public sealed class LimpBody
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
-    /// <summary>Radians per second. A dropped weapon turns at this speed, so that it does not stay upright on its end.</summary>
+    /// <summary>Speed at which a dropped weapon turns, in radians per second, so that it does not stay upright on its end.</summary>
     const float Tilt = 3;
 
     readonly FigureBody _figure;

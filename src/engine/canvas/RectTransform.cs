@@ -41,7 +41,6 @@ public sealed class RectTransform : Transform
 
     public float Height => Size.Y;
 
-    /// <summary>The rectangle, relative to the pivot.</summary>
     public Rect Rect => new(-Size.X * Pivot.X, -Size.Y * Pivot.Y, Size.X, Size.Y);
 
     public override Vector3 LocalPosition
@@ -132,7 +131,7 @@ struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 p
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;
 
-    /// <summary>Factor for the size of the element's content.</summary>
+    /// <summary>Factor for the size of the element and its content. If the element is as large as its parent, only the content changes.</summary>
     public float Scale = 1;
 
     public readonly Vector2 OffsetMin => Position - SizeDelta * Pivot;

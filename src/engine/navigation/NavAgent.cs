@@ -3,10 +3,10 @@ namespace Korvel.Engine;
 /// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Metres. An agent steps aside for others that walk at most this far ahead of it.</summary>
+    /// <summary>Metres ahead of an agent within which it steps aside for others.</summary>
     const float LookAhead = 3.5f;
 
-    /// <summary>Metres. Agents that walk further to the left or right are not in the way.</summary>
+    /// <summary>Metres to the left and right of an agent within which others are in its way.</summary>
     const float LookAside = 1;
 
     /// <summary>Metres per second to the left or right, while an agent steps aside.</summary>

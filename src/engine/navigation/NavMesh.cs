@@ -46,10 +46,13 @@ public sealed class NavMesh
 {
     const float Radius = 0.32f, Clearance = 0.05f;
 
-    /// <summary>Metres. People step over obstacles that are lower than Step, and walk under obstacles that begin above Headroom.</summary>
-    const float Step = 0.3f, Headroom = 1.7f;
+    /// <summary>Height in metres up to which people step over an obstacle.</summary>
+    const float Step = 0.3f;
 
-    /// <summary>Metres. A path may get this much longer to avoid people.</summary>
+    /// <summary>Height in metres above which people can walk under an obstacle.</summary>
+    const float Headroom = 1.7f;
+
+    /// <summary>Metres by which a path may get longer to avoid people.</summary>
     const float LongestDetour = 3;
 
     readonly List<(object Owner, Footprint Shape)> _walls = [], _people = [];

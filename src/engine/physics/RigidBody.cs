@@ -13,7 +13,7 @@ public enum ForceMode
 /// <summary>Moves its object by the laws of physics. A kinematic body does the opposite: it follows its object.</summary>
 public sealed class RigidBody : Component
 {
-    /// <summary>Radians per second. A torque with the mode VelocityChange or Acceleration cannot make a body spin faster than this.</summary>
+    /// <summary>The fastest that a torque with the mode VelocityChange or Acceleration can make a body spin, in radians per second.</summary>
     const float FastestTurn = 7;
 
     Jitter2.Dynamics.RigidBody? _body;
@@ -25,7 +25,7 @@ public sealed class RigidBody : Component
     [Authored] public bool IsKinematic;
     [Authored] public float Mass = 1;
 
-    /// <summary>Metres per second. Limits how fast two overlapping bodies are pushed apart.</summary>
+    /// <summary>Highest speed at which two overlapping bodies are pushed apart, in metres per second.</summary>
     [Authored] public float MaxDepenetrationVelocity = 10;
 
     /// <summary>The fraction of its speed that the body loses each second, roughly.</summary>

@@ -35,7 +35,7 @@ public sealed class Camera : Component
     /// <summary>If there are several main cameras, the one with the highest priority shows the game.</summary>
     [Authored] public int Priority;
 
-    /// <summary>Degrees between the lower and the upper edge of what the camera shows.</summary>
+    /// <summary>Vertical angle of view, in degrees.</summary>
     [Authored] public float FieldOfView = 43;
     [Authored] public bool IsOrthographic;
     [Authored] public float OrthographicSize = 5;

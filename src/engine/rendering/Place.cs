@@ -18,13 +18,13 @@ public sealed class Place : Component
     /// <summary>How strongly scratches and stains show on surfaces. 1 is normal.</summary>
     [Authored] public float Grain = 1;
 
-    /// <summary>Metres. Surfaces that are further apart than this do not change each other's light.</summary>
+    /// <summary>Metres within which surfaces shade each other and reflect light onto each other.</summary>
     [Authored] public float Reach = 14;
 
-    /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
+    /// <summary>Size in metres of the parts into which the place is divided. Only the visible parts are drawn.</summary>
     [Authored] public float Cells = 12;
 
-    /// <summary>Metres. Radius of the area in which moving objects cast shadows. The smaller it is, the sharper the shadows are.</summary>
+    /// <summary>Radius in metres of the area in which moving objects cast shadows. The smaller it is, the sharper the shadows are.</summary>
     [Authored] public float Shadows = UsualShadows;
 
     /// <summary>Whether the ground and the props get colliders.</summary>
@@ -93,7 +93,6 @@ public sealed class Place : Component
 /// <param name="Sky">Name of another lighting whose sky is shown, or empty.</param>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
-/// <summary>All active places and their lighting.</summary>
 public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }

@@ -11,7 +11,7 @@ sealed class ViewSpring
     /// <summary>The value of <see cref="_rate"/> if the camera should swing for one second.</summary>
     const float Rate = 4.5f;
 
-    /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>
+    /// <summary>How fast the camera swings, in radians per second.</summary>
     float _rate = 30;
     Vector3 _turn, _speed;
 

@@ -19,8 +19,8 @@ public sealed class DaylightTable(string place)
 
     public float Exposure { get; private set; } = Entry(place, "exposure").Number(0);
     public float Saturation { get; private set; } = Entry(place, "saturation").Number(0);
-    public Vector3 ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to dark colors
-    public Vector3 LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // multiplied with bright colors
+    public Vector3 ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to colors, most to the darkest
+    public Vector3 LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // factor for colors; it changes the brightest ones most
     public float Rim { get; private set; } = Entry(place, "rim").Number(0);                      // strength of the light along the edges of objects
     public Vector3 RimFrom { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
 

@@ -9,8 +9,11 @@ public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
-    /// <summary>Metres. Distant meshes leave out the narrow sides of planks thinner than NarrowSide, and the ends of beams thinner than SmallEnd.</summary>
-    public const float NarrowSide = 0.05f, SmallEnd = 0.25f;
+    /// <summary>Thickness in metres below which a distant plank is drawn without its narrow sides.</summary>
+    public const float NarrowSide = 0.05f;
+
+    /// <summary>Thickness in metres below which a distant beam is drawn without its ends.</summary>
+    public const float SmallEnd = 0.25f;
 
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 

@@ -12,7 +12,7 @@ public record struct Brush()
     public float EdgeLight = 1.14f;     // brightness of bevelled edges, relative to the faces beside them
     public int Bone = 0;
 
-    // Metres. Light is calculated at the corners of cells of this size, so small cells show finer shadows.
+    // Metres between the points at which light is calculated. Small distances show finer shadows.
     public float Cell = 99;
 
     // Level of detail. 0: everything. 1: fewer sides, and no bevels under 16 mm. 2:
@@ -45,7 +45,7 @@ public sealed partial class MeshBuilder
     /// <summary>Whether the mesh is rigid: no part of it moves with a bone.</summary>
     public bool IsStiff { get; init; }
 
-    /// <summary>Metres. Smaller solids are left out, unless they glow.</summary>
+    /// <summary>Size in metres below which solids are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
     /// <summary>Whether new solids are left out of the mesh. They still use up random numbers, so that later solids keep their colors.</summary>

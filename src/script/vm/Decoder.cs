@@ -3,7 +3,7 @@ namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
 {
-    /// <summary>The index in VM.scratch of a number that was read from a field, a list or a map.</summary>
+    /// <summary>Index in VM.scratch, the intermediate results of a calculation. Numbers from a field, a list or a map are always put there.</summary>
     internal const int Slot = 1;
 
     const int MostOperands = 30, MostLocals = 64;

@@ -47,7 +47,8 @@ public class CampaignTests
             Load(saved);
             var quest = G.Quests.GetQuest(Quest)!;
             Assert.Equal((1, true, 3u), (quest.GetActiveStageIndex(), quest.GetStage(0).IsFinished, quest.GetStage(1).GetTaskProgress(0)));
-            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));      // one level was missing in the saved game; the game has added it again, but it does not count as won
+            // The saved game lacked one level. The game has added it again, but it does not count as won.
+            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));
             Assert.Equal(before.Length, Text(Saved()).Length);
         }
     }

@@ -14,7 +14,7 @@ public class ShootingTests
         driver.Until("half of the magazine is used", 5, static () => Clip.Current < Clip.Max / 2);
         driver.Hide();
         driver.Until("the player reloads", 3, Reloads);
-        driver.ComeOut();                           // from now on the finger stays down
+        driver.ComeOut();                           // the finger stays on the screen from now on, so the player comes out of cover whenever he can fire
         for (int magazine = 0; magazine < 2; magazine++)
         {
             driver.Until("the weapon is ready", 5, static () => !Reloads(), static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));

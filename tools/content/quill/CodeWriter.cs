@@ -110,7 +110,7 @@ sealed class CodeWriter(Constants constants)
         Number(info, 4);
     }
 
-    /// <summary>Writes an instruction without effect.</summary>
+    /// <summary>Writes an instruction without effect, so that the code after a block does not begin at the same address at which the block ends.</summary>
     public void Separate() => Land(Jump(Opcodes.Jump));
 
     /// <summary>Writes a jump to a later place in the code. Call <see cref="Land"/> with the result when that place is reached.</summary>

@@ -139,7 +139,7 @@ public sealed class Compiler
         return null;
     }
 
-    /// <summary>Finds a native function in any namespace. Scripts cannot use "start".</summary>
+    /// <summary>Finds a native function in any namespace. Hides "start", because the game would never run a function that a script starts with it.</summary>
     internal FuncSymbolNative? FindNative(string name) => name == "start" ? null : FindNative(_types.ns, name);
 
     static FuncSymbolNative? FindNative(Namespace scope, string name)

@@ -192,7 +192,7 @@ sealed partial class FunctionCompiler
 
     bool IsUnchanged(Expression condition, Statement body) => AskedIn(condition) is { } asked && !Assigned(body).Exists(asked.Contains);
 
-    /// <summary>Whether a condition compares the time, which changes only while the script waits.</summary>
+    /// <summary>Whether a condition compares the time. If the loop does not wait, it never ends, because the time changes only between frames.</summary>
     static bool AsksClock(Expression asked) => asked switch
     {
         CallExpression { Function: NameExpression { Name: "Time" } } => true,
@@ -229,7 +229,7 @@ sealed partial class FunctionCompiler
                 return Join([index.Subject, index.Index], AnyField);
             case BinaryExpression binary:
                 return Join([binary.Left, binary.Right]);
-            // During one frame, a native function always has the same result for the same arguments. Random functions are an exception.
+            // If the loop neither waits nor calls other functions, a native function has the same result each time. Random functions are an exception.
             case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
                     && !called.Name.Contains("Rand", StringComparison.Ordinal):
                 return Join(call.Arguments);

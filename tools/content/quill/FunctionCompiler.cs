@@ -9,7 +9,7 @@ namespace Korvel.Content.Quill;
 /// <param name="Write">Writes code that puts the value of the expression on the stack.</param>
 sealed record Value(IType Type, Action Write)
 {
-    /// <summary>Takes the place of an expression whose fault was reported.</summary>
+    /// <summary>The result for an expression with a mistake, which is already reported.</summary>
     public static readonly Value Wrong = new(TypeRules.Wrong, () => { }) { IsPlain = true };
 
     /// <summary>Whether the expression may be the initial value of a module variable.</summary>
@@ -26,7 +26,7 @@ sealed record Value(IType Type, Action Write)
     /// <summary>Whether the expression is a call that never returns.</summary>
     public bool Ends { get; init; }
 
-    /// <summary>Like Write, but without copying the value, so that "sighted.point.x = 1" changes "point". Null if this is not a field.</summary>
+    /// <summary>Writes code that puts the field itself on the stack, not a copy, so that "a.point.x = 1" works. Null if the expression is no field.</summary>
     public Action? WriteShared { get; init; }
 }
 
