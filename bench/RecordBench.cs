@@ -73,7 +73,7 @@ public class RecordBench
     [Benchmark]
     public int PackageReadAllRecords()
     {
-        var kept = new List<PackageLevel>();        // keeps all records in memory, as the game's store does
+        var kept = new List<PackageLevel>();        // keeps all records in memory, as the class Configs does
         foreach (byte[] level in _levels)
             kept.Add(MessagePackSerializer.Deserialize<PackageLevel>(level));
         return kept.Count;

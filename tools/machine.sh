@@ -23,7 +23,7 @@ build() {
       if grep -q 'error NU1301' "$log"; then
         say "The first build needs the internet, to download packages."
       else
-        # The error MSB3073 only says that a command failed.
+        # Leaves out the error MSB3073, which only says that a command has failed.
         grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
       fi
       rm -f "$log"

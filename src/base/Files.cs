@@ -8,7 +8,7 @@ public static class Files
     /// <summary>Size in bytes of the test file that FindObstacle writes.</summary>
     const int TrialSize = 64 << 10;
 
-    /// <summary>The error of file systems that never flush a file, such as some network drives.</summary>
+    /// <summary>The error code of "fsync" on file systems that do not support it, such as some network drives.</summary>
     const int CannotFlush = 22;
 
     /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete.</summary>

@@ -125,7 +125,8 @@ public static class SekretDataPersister
             MetaIO.Read(ref data, metaFactory, reader, MetaSyncOpts.NONE);
             var record = bytes.AsSpan(0, reader.Position);
             var rest = bytes.AsSpan(reader.Position);
-            if (rest.Length >= CipherBlock + ChecksumSize)      // too much for a checksum and the zeros that fill the last block
+            // Only a checksum, and zeros that fill the last block, can follow the record.
+            if (rest.Length >= CipherBlock + ChecksumSize)
                 return new(PersistCode.DATA_ERR, $"The record ends after {record.Length} of {bytes.Length} bytes");
             return new(PersistCode.OK, IsSound(record, rest) ? null : "The checksum does not match", record.Length) { HasUnknown = reader.HasSkipped };
         }

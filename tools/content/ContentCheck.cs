@@ -14,7 +14,7 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
-    /// <summary>Positions of the edges of the map in the menu, on which each level has a point.</summary>
+    /// <summary>Each level has a point on the map in the menu. These are the largest X and Z that such a point can have.</summary>
     const int MapEdgeX = 3, MapEdgeZ = 5;
 
     const string SoundList = "assets/SoundPack.yaml";

@@ -215,7 +215,7 @@ public sealed partial class LayoutCheck
         scenery.SetActive(true);
     }
 
-    /// <summary>Builds the walls of all objects in the scene, such as a clay wall, and nothing else of them.</summary>
+    /// <summary>Builds only the walls of the objects in the scene, such as a clay wall.</summary>
     void BuildObjects()
     {
         var scene = Scenes.Check(_file["scenes/".Length..^".yaml".Length]);

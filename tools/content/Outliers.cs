@@ -22,7 +22,7 @@ sealed partial class Outliers(Problems problems)
         new("below", static number => 1 / number.Size, 100, 6),
     ];
 
-    /// <summary>Numbers are similar if the largest is less than three times the median of the field, or the smallest of the rows around it.</summary>
+    /// <summary>Numbers are similar if the largest is less than three times as large as the smallest (or, for a whole field, as the median).</summary>
     const float Similar = 3;
 
     /// <summary>A number that is four times as large as several similar ones is probably a typo.</summary>
@@ -69,7 +69,7 @@ sealed partial class Outliers(Problems problems)
     void Compare(List<Found> kind, Direction direction)
     {
         var sorted = kind.OrderBy(direction.ReachOf).ToList();
-        // Only in design data can a number be expected to be similar to those in the rows around it.
+        // Numbers in neighbouring rows are usually similar in design data, but not in other files.
         bool hasRows = sorted[^1].File.StartsWith("configs/", StringComparison.Ordinal) && kind.Count >= direction.FewestRows;
         if (CompareWithAll(sorted, direction, hasRows) || !hasRows)
             return;

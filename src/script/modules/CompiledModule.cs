@@ -86,7 +86,7 @@ public sealed class Ip2SrcLine
         lines.Add(line);
     }
 
-    /// <summary>Returns the line number, or 0 if it is unknown.</summary>
+    /// <summary>Returns the line in the script for a position in the compiled code, or 0 if the line is unknown.</summary>
     public int TryMap(int ip)
     {
         int index = ips.BinarySearch(ip);

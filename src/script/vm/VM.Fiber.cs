@@ -20,7 +20,7 @@ public sealed partial class VM
         /// <summary>The stack that the running code uses for arguments and results.</summary>
         public ValStack stack = null!;
 
-        /// <summary>For a block, this is the state of the code around it. Null for a whole fiber.</summary>
+        /// <summary>The state of the code around this block. Null if this is not the state of a block, but of a whole script.</summary>
         internal ExecState? outer;
 
         /// <summary>The nesting depth: 1 for a script, 2 for a block in it, and so on.</summary>
@@ -54,7 +54,7 @@ public sealed partial class VM
         internal readonly ExecState exec = new();
         internal BHS status;
 
-        /// <summary>Number of deferred blocks that are running. They have to finish even if the fiber was stopped.</summary>
+        /// <summary>Number of "defer" blocks that are running. They have to finish even if the script was stopped.</summary>
         internal int deferring;
         int refs;
 

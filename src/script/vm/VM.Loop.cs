@@ -21,7 +21,7 @@ public sealed partial class VM
         running = exec;
         var status = Execute(exec, 0);
         if (outer == null)
-            running = null;                 // the same as "outer", but .NET stores a constant null faster than a variable
+            running = null;                 // "outer" is null here, too, but .NET stores a constant faster than a variable
         else
             running = outer;
         return status;

@@ -104,7 +104,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // In "x as T", "x" may have a more general type, which lacks the members of T.
+                // In "x as T", the type of "x" may be more general than T. The result gets the type T, so that the script finds its members.
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);

@@ -13,7 +13,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>Means "no upper limit" in a range of script addresses.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>If a coroutine fails, the script jumps to this many bytes before the end of the code.</summary>
+    /// <summary>Bytes from the end of the code to the place where a script continues if a coroutine has failed.</summary>
     const int EXIT_OFFSET = 2;
 
     /// <summary>Limit for loop iterations and calls in one tick, to stop endless loops.</summary>

@@ -41,7 +41,7 @@ public sealed partial class SchemaNotes
     /// <summary>Returns the types that a script function in this field may have: "func(Entity)" for "func(Entity); needed". Empty for other comments.</summary>
     public static string[] FunctionTypes(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
 
-    /// <summary>The comment "see EnumLootType" means that the rules for a field are in the comments of that enumeration. Returns its name, or null.</summary>
+    /// <summary>Returns the enumeration whose comments contain the rules for a field: "EnumLootType" for "see EnumLootType". Null for other comments.</summary>
     public static string? EnumWithRules(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>Returns the text that the game puts in front of a field's value, such as "AffixDescription/". Empty for most fields.</summary>

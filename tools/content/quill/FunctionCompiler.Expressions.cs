@@ -220,7 +220,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value of the given class can be used as one of the expected class without a cast.</summary>
+    /// <summary>Whether the members of the given class begin with those of the expected class. Its values then need no cast.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

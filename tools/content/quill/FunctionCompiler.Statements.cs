@@ -23,7 +23,7 @@ sealed partial class FunctionCompiler
 
     static readonly GenericArrayTypeSymbol ListOfFunctions = new(null, new(new FuncSignature(FuncSignatureAttrib.None, new(Types.Void))));
 
-    /// <summary>Stands for all fields and elements, because an object can be in several variables.</summary>
+    /// <summary>Used in place of the name of every field and element: two variables can hold the same object, so their fields cannot be told apart.</summary>
     const string AnyField = ".";
 
     Loop? _loop;
@@ -65,7 +65,7 @@ sealed partial class FunctionCompiler
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
         int last = steps.FindIndex(static step => step.Ends);
-        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // an extra return is no mistake
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // a return that is never reached does no harm
             Report(block.Body[last + 1].Position, "this is never reached, because the line before it always leaves");
         return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
@@ -378,7 +378,7 @@ sealed partial class FunctionCompiler
 
     void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
     {
-        // The variable "walked" keeps the map alive during the loop.
+        // The variable "walked" holds the map, so that the map is not released during the loop.
         Local walked = new("", map), cursor = new("", Types.Any);
         source.Write();
         Begin(walked);

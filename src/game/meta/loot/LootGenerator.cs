@@ -1,8 +1,8 @@
-// Draws items from a loot table:
+// Chooses items from a loot table:
 //   1. Keeps each row with a probability of drop_chance percent, but only if the row's conditions are met.
 //   2. Of these rows, takes all that have no weight.
-//   3. Draws some of the others. A higher weight makes a row more likely.
-// A row can also name another loot table, from which items are drawn in the same way.
+//   3. Chooses some of the others at random. A higher weight makes a row more likely.
+// A row can also name another loot table, from which items are chosen in the same way.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
@@ -59,7 +59,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
         ? GenerateEquipment(G.Configs.Get<ConfLootSheet>(row.item), row.priority)
         : Item.Make(row.item, Dice.Int((int)row.amount_min, (int)row.amount_max), row.priority, true);
 
-    /// <summary>Returns the highest amount that <see cref="GetLoot"/> can draw for a row.</summary>
+    /// <summary>Returns the highest amount that <see cref="GetLoot"/> can choose for a row.</summary>
     public static uint GreatestAmount(ConfLootItem row) => row.amount_max > row.amount_min ? row.amount_max - 1 : row.amount_max;
 
     public Item GetLootById(int position) => GetLoot(lootSheet.items[position]);

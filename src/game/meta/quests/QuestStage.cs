@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Several tasks with one reward, which is drawn at random.</summary>
+/// <summary>Several tasks with one reward, which is chosen at random.</summary>
 public sealed class QuestStage
 {
     readonly ConfQuestStage _conf;
