@@ -331,6 +331,7 @@ public class FaultTests
               rim-from 0 1 0
               enemy-rim 1 1 1 1 1
               enemy-sky 1
+              fallen-sky 1
               flash 1
               victory day
               sky ffffff ffffff ffffff ffffff

@@ -368,8 +368,7 @@ sealed partial class DrawListBuilder : IDisposable
         model.Rim = new(rim.R, rim.G, rim.B, rim.A);
         model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
         bool isDanger = material.GetFloat("_Danger") > 0;
-        bool isFallen = material.GetFloat("_Fallen") > 0;
-        model.Skylight = isDanger ? day.EnemySkylight : isFallen ? day.FallenSkylight : 1;
+        model.Skylight = isDanger ? day.EnemySkylight : Maths.Lerp(1, day.FallenSkylight, material.GetFloat("_Fallen"));
         if (isDanger && model.RimRange.X > 1)       // above 1, the material does not color the edges itself
         {
             model.Rim = new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3));

@@ -4,8 +4,6 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
-    const float BrightnessOfDeadPlayer = 4.2f;
-
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
     public Vector3 SunLight { get; private set; } = Entry(place, "sun-light").Vector(0);
     public Vector3 SkyTop { get; private set; } = Entry(place, "sky-top").Vector(0);
@@ -33,8 +31,8 @@ public sealed class DaylightTable(string place)
     /// <summary>Factor for the light of the sky on enemies. Above 1, dark enemies stand out from a dark wall.</summary>
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
 
-    /// <summary>Factor for the light of the sky on the player after his death, so that he can be seen in the dark.</summary>
-    public float FallenSkylight => BrightnessOfDeadPlayer / (Exposure * (SkyTop.Y + SkyHorizon.Y));
+    /// <summary>Factor for the light of the sky on the player after his death. Above 1, he can be seen in the dark.</summary>
+    public float FallenSkylight { get; } = Entry(place, "fallen-sky").Number(0);
 
     /// <summary>Name of the lighting that is used after a victory.</summary>
     public string Victory { get; } = Entry(place, "victory").Text(0);

@@ -327,8 +327,9 @@ public class FightScreenTests
         using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));
         var body = GameDriver.Unit.Get<ecs.UnitView>().Model!.Renderer!;
         GameDriver.Strike(GameDriver.Unit);
-        driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
-        Assert.Equal(1, body.Materials[0].GetFloat("_Fallen"));
+        Assert.Equal(0, body.Materials[0].GetFloat("_Fallen"));     // not before he lies on the ground
+        driver.Until("the light", 3, () => body.Materials[0].GetFloat("_Fallen") == 1);
+        driver.Until("the offer of a second life", 2, static () => GameDriver.Sees("ReviveWindow"));
         driver.Press("ReviveWindow", "Revive");
         Assert.Equal(0, body.Materials[0].GetFloat("_Fallen"));
     }

@@ -97,7 +97,8 @@ public sealed partial class UnitModelController
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         SetDanger(false);
-        SetFallen(Unit.Has<ecs.IsPlayerControlTag>());
+        if (Unit.Has<ecs.IsPlayerControlTag>())
+            _falls.Add(StartRoutine(LightUp()));
         var color = _materials[0].GetColor(BASE_COLOR);
         SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
         _hitLight = 1;
@@ -177,7 +178,7 @@ public sealed partial class UnitModelController
         DisableUpperBody(false);
         _renderer!.Enabled = true;
         SetBaseColor(_materials[0].GetColor(BASE_COLOR));
-        SetFallen(false);
+        SetFallen(0);
         IsRagdoll = false;
         EndFall();
         _animator.ResetTrigger(BodyParameter.Die);
@@ -240,7 +241,7 @@ public sealed partial class UnitModelController
         (_limp, _ragdoll) = (null, null);
     }
 
-    /// <summary>Routines that make the body fall. Revive stops them.</summary>
+    /// <summary>Routines that belong to a fall. Revive stops them.</summary>
     readonly List<Routine> _falls = [];
 
     /// <summary>Collects the animations that fit the direction of a hit and the part of the body that was hit.</summary>

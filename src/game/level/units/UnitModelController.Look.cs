@@ -5,7 +5,7 @@ public sealed partial class UnitModelController
     const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", TINT = "_Color", DANGER = "_Danger",
         FALLEN = "_Fallen";
 
-    const float HitLightSeconds = 0.09f;
+    const float HitLightSeconds = 0.09f, FallSeconds = 0.5f, LightUpSeconds = 0.6f;
 
     static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
 
@@ -58,11 +58,23 @@ public sealed partial class UnitModelController
             material.SetFloat(DANGER, isDangerous ? 1 : 0);
     }
 
-    /// <summary>Lights up the fallen player, so that he can be seen in the dark.</summary>
-    void SetFallen(bool isFallen)
+    /// <summary>Lights up the player after his fall, so that he can be seen in the dark.</summary>
+    IEnumerator LightUp()
+    {
+        yield return new WaitSeconds(FallSeconds);
+        for (float part = 0; part < 1; )
+        {
+            part = MathF.Min(1, part + Clock.DeltaTime / LightUpSeconds);
+            SetFallen(part);
+            yield return null;
+        }
+    }
+
+    /// <param name="light">How much of the light for the fallen player reaches the body, from 0 to 1.</param>
+    void SetFallen(float light)
     {
         foreach (var material in _renderer!.Materials)
-            material.SetFloat(FALLEN, isFallen ? 1 : 0);
+            material.SetFloat(FALLEN, light);
     }
 
     [NotForScripts]
