@@ -50,7 +50,7 @@ public class VideoTests
     [Fact]
     public void Videos_give_energy_and_more_coins_for_a_victory_if_they_are_watched_to_the_end()
     {
-        using var driver = Start();
+        using var driver = Start(new LocalMediation(new Slow()));
         driver.Press("StockCountersWindow", "Energy/Add");
         uint energy = Energy;
         driver.Press("EnergyAddWindow", "Card/Video/Button");
@@ -152,6 +152,21 @@ public class VideoTests
         driver.Wait(1);
         Assert.Equal((energy - 5, money, 1), (Energy, Money, Clock.Scale));
         Assert.False(GameDriver.Find("WinWindow", "Video").Object.ActiveInScene);
+    }
+
+    /// <summary>Needs two seconds to load a video, because without a window each video is ready at once.</summary>
+    sealed class Slow : IClipPlayer
+    {
+        readonly ClipPlayer _clips = new();
+
+        public async Task<bool> Prepare()
+        {
+            double loaded = Clock.UnscaledTime + 2;
+            await FrameTask.Until(() => Clock.UnscaledTime >= loaded);
+            return await _clips.Prepare();
+        }
+
+        public Task<bool> Play(bool isForReward) => _clips.Play(isForReward);
     }
 
     sealed class Broken : IClipPlayer

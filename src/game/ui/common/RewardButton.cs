@@ -8,7 +8,7 @@ public enum EnumPlayButtonAction
     ON_DOWN,
 }
 
-/// <summary>A button that offers a reward for watching a video. Disabled until a video is ready.</summary>
+/// <summary>A button that offers a reward for watching a video. Disabled while no video is ready.</summary>
 public class RewardButton : Component
 {
     [Authored] EnumPlayButtonAction _buttonAction;
@@ -64,9 +64,11 @@ public class RewardButton : Component
         Init();
     }
 
+    protected override void OnUpdate() => _button.Interactable = Ads.HasReward();
+
     protected override void OnDisabled() => _isRunning = false;
 
-    /// <summary>Shows the video. If the player closes it early, he can start it again.</summary>
+    /// <summary>Shows the video. If the player closes it early, he can start the next one as soon as it is ready.</summary>
     void ShowVideo() => Ads.ShowReward(_placement, () => Finish(true), _ => Finish(false));
 
     void Finish(bool isEarned)
@@ -82,11 +84,7 @@ public class RewardButton : Component
     {
         ShowMessage(isReady: false);
         while (!Ads.HasReward())
-        {
-            _button.Interactable = false;
             yield return null;
-        }
-        _button.Interactable = true;
         ShowMessage(isReady: true);
         OnRewardLoaded();
         _isRunning = false;
