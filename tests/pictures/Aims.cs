@@ -41,10 +41,7 @@ sealed class Aims(int level, int seed, bool hasPictures)
             aims.Play(float.Parse(options.GetValueOrDefault("seconds", "200")));
             Console.WriteLine($"{level,5}  {aims._all,2} places, {aims._hidden.Count} of them covered by the player{string.Concat(aims._hidden.Select(static post => "\n       " + post))}");
             if (aims._pictures.Count > 0)
-            {
-                Directory.CreateDirectory(folder);
                 PictureCamera.Save(aims._pictures, Width, Height, Path.Combine(folder, $"aims-{level}.png"), 6);
-            }
             isGood &= aims._hidden.Count == 0;
         }
         return isGood ? 0 : 1;

@@ -44,7 +44,6 @@ sealed class Endings(int level, string way, int seed, Vector2 screen)
                 isGood &= ending._seen == "seen";
                 pictures.Add(ending._picture ?? new byte[size[0] / 2 * (size[1] / 2) * 4]);
             }
-        Directory.CreateDirectory(folder);
         PictureCamera.Save(pictures, size[0] / 2, size[1] / 2, Path.Combine(folder, "ends.png"), ways.Length);
         return isGood ? 0 : 1;
     }

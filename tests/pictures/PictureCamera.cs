@@ -77,6 +77,7 @@ public sealed unsafe class PictureCamera : IDisposable
         }
         for (int i = 3; i < sheet.Length; i += 4)
             sheet[i] = 255;
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         fixed (byte* data = sheet)
         {
             var image = new Raylib_cs.Image { Data = data, Width = wide / 4, Height = height * rows, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 };

@@ -132,7 +132,6 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return 0;
         }
         string folder = Option("to", Pictures);
-        Directory.CreateDirectory(folder);
         PictureCamera? camera = null;           // created later, because it needs the running game
         int width = 0, height = 0;
         byte[] Take()
