@@ -119,6 +119,22 @@ public class FightTests
         Assert.Equal(1, GameDriver.Unit.Get<ecs.Health>().Normalize);
     }
 
+    [Fact]
+    public void A_friend_stops_firing_when_the_level_is_won()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("river_2");
+        driver.AwaitEnemies();
+        var friend = UnitNatives.GetUnits(EnumParty.FRIEND)[0];
+        driver.Until("the victory", 200, static () => GameDriver.Sees("WinWindow"), () =>
+        {
+            GameDriver.Heal();
+            if (friend.Has<ecs.IsAimTag>())         // so that she is firing when the last enemy falls
+                GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));
+        });
+        Assert.False(friend.Has<ecs.IsAimTag>());
+    }
+
     [Theory]
     [InlineData(5, 1 / 6f)]
     [InlineData(13, 1 / 4f)]
