@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often players win an operation that they have just unlocked, and how long that takes.</summary>
+/// <summary>Measures how often players win an operation that they have just unlocked, and how long that takes. Lists faults that players would notice.</summary>
 static class Operations
 {
     const float Longest = 400;
@@ -20,23 +20,28 @@ static class Operations
             if (seconds.Length > 0)
                 Console.Write($"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})");
             Console.WriteLine(endless == 0 ? "" : $"   {endless} did not end");
+            foreach (var same in results.SelectMany(static result => result.Faults).GroupBy(static fault => fault).OrderByDescending(static same => same.Count()).Take(12))
+                Console.WriteLine($"       {same.Count(),3} x {same.Key}");
         }
         return 0;
     }
 
-    static (bool Won, float Seconds) Play(string folder, string card, int opens, int seed)
+    static (bool Won, float Seconds, List<string> Faults) Play(string folder, string card, int opens, int seed)
     {
         using var driver = new GameDriver(folder, seed);
         driver.BeginOperation(card, opens);
         var person = new HumanBot(driver, seed) { IsSlow = true };
+        var referee = new Referee();
         float seconds = 0;
         for (; GameDriver.Sees("OperationWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             if (GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal))
-                return (true, seconds);
+                return (true, seconds, referee.Faults);
             person.Fight();
+            referee.Before();
             driver.Step();
+            referee.After();
         }
-        return (false, seconds);
+        return (false, seconds, referee.Faults);
     }
 }
