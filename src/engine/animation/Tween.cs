@@ -60,7 +60,7 @@ public sealed class Tween : Wait
                 return;
             _completed?.Invoke();
         }
-        Die();
+        IsActive = false;
     }
 
     internal bool IsInPhysics { get; private set; }
@@ -75,7 +75,7 @@ public sealed class Tween : Wait
             return;
         if (_owner is not null && !_owner.IsAlive())
         {
-            Die();
+            IsActive = false;
             return;
         }
         _age += _unscaled ? unscaled : scaled;
@@ -84,7 +84,7 @@ public sealed class Tween : Wait
         if (IsActive && ends)
         {
             _completed?.Invoke();
-            Die();
+            IsActive = false;
         }
     }
 
@@ -117,13 +117,6 @@ public sealed class Tween : Wait
         if (!IsActive)
             return;
         _completed?.Invoke();
-        Die();
-    }
-
-    void Die()
-    {
-        if (!IsActive)
-            return;
         IsActive = false;
     }
 }
