@@ -99,6 +99,7 @@ sealed class GameWindows(Host host)
         ["ReviveWindow"] = new(static game => game.Fall()),
         ["HostageHit"] = new(static game => game.MeetHostage(), static () => HitHostage()),
         ["WinWindow"] = Won,
+        ["PauseOfOperation"] = new(static game => game.Operate("DeadCalm"), static () => Press("LevelPauseWindow", "Pause")),
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => { game.End(win: true, level: 1); game.Run(7); }, static () => Press("ProfileUpWindow", "Take")),
         ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); }, static () => Press("UnlockWeaponWindow", "Buttons/Take")),

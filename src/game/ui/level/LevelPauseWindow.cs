@@ -78,6 +78,7 @@ public sealed class LevelPausePanel : Component
         _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         var (map, shop) = ((RectTransform)_goMapButton.Transform, (RectTransform)_goShopButton.Transform);
         map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // centered if the shop button is hidden
+        WindowsHelper.ShowDestination(_goMapButton, UI.IsShowed<OperationWindow>());
         Object.SetActive(true);
         ShowLevel();
     }

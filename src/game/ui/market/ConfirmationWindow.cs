@@ -80,4 +80,11 @@ public static class WindowsHelper
         window.SetYesCallback(callback);
         window.Show();
     }
+
+    /// <summary>Makes the button that leaves a fight show where it leads: to the map, or to the operations.</summary>
+    public static void ShowDestination(Button mapButton, bool isOperation)
+    {
+        mapButton.GetComponentInChildren<Localize>(inactive: true)!.Term = isOperation ? "Menu/Operations" : "Win/Map";
+        mapButton.Transform.Find("Icon")!.GetComponent<Image>()!.Sprite = Assets.Load<Sprite>(isOperation ? "UI/Icons/operations" : "UI/Icons/map");
+    }
 }

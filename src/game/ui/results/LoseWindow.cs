@@ -20,7 +20,9 @@ public sealed class LoseWindow : ParameterlessWindow
     {
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
-        if (G.Configs.Find<ConfSpecialOperation>(level) is { } operation)
+        var operation = G.Configs.Find<ConfSpecialOperation>(level);
+        WindowsHelper.ShowDestination(_mapButton, operation != null);
+        if (operation != null)
             _cost.Text = LevelInfoWindow.EnergyText(operation.energy_cost);
         if (G.Configs.Find<ConfLevel>(level) is { } conf)
         {
