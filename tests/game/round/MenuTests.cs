@@ -191,15 +191,17 @@ public class MenuTests
     }
 
     [Fact]
-    public void A_lesson_leads_to_better_equipment_once_and_again_after_a_defeat()
+    public void A_lesson_leads_to_better_equipment_and_a_free_upgrade_once_and_again_after_a_defeat()
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
-        Assert.Equal(5, driver.FollowLesson());                                         // one tap opens the page, and each of the two items takes two taps
+        Assert.Equal(8, driver.FollowLesson());                     // one tap opens the page, each of the two items takes two taps, and the upgrade takes three
+        Assert.True(Save.Tutorial.IsCompleted("FreeImprovement"));
         Assert.False(GameDriver.Sees("TutorialWindow"));
+        driver.Press("ItemInfoWindow", "Card/Close");
         Assert.False(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
         Own("@outfits/belt/tier_1");
@@ -246,7 +248,7 @@ public class MenuTests
             driver.Wait(seconds);
         }
         Assert.True(GameDriver.Sees("TutorialWindow"));
-        Assert.Equal(1, driver.FollowLesson());
+        Assert.Equal(4, driver.FollowLesson());
         Assert.False(GameDriver.Sees("TutorialWindow"));
     }
 

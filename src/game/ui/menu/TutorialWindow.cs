@@ -15,7 +15,10 @@ public sealed class TutorialWindow : ParameterlessWindow
     bool _canUseBlockingScreen;
 
     /// <summary>Windows with a smaller number are further in front. Lessons that block touches have to cover most other windows.</summary>
-    public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
+    public override int ZOrder => _canUseBlockingScreen ? -9 : IsUpgradeTaught ? -4 : -2;
+
+    /// <summary>Whether the player can make his free first upgrade now. The finger then points at a button of the item's window.</summary>
+    static bool IsUpgradeTaught => UI.IsShowed<ItemInfoWindow>() && !Save.Tutorial.IsCompleted("FreeImprovement");
 
     [NotForScripts]
     public bool IsHardTutorial() => _canUseBlockingScreen;
