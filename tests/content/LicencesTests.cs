@@ -19,12 +19,13 @@ public class LicencesTests
             Write("open/docs/terms.txt", "Do what you like.");
             Write("open/Third-Party-Notices.txt", "Carl helped.");
 
-            Assert.Equal("Free 1.2\n========\nAnn\nLicence: Zlib, https://free\n\nOpen 3\n======\nBob, 2020\n\nCarl helped.\n\nDo what you like.\n\n",
-                Licences.Of(files, Path.Combine(root, "game")));
+            Assert.Equal("Free 1.2\n========\nAnn\nLicence: Zlib, https://free\n\nOpen 3\n======\nBob, 2020\n\nCarl helped.\n\nDo what you like.\n\nZlib\n====\nAll is allowed.\n",
+                Licences.Of(files, Path.Combine(root, "game"), "Zlib\n====\nAll is allowed.\n"));
+            Assert.Contains("Zlib", Assert.Throws<InvalidDataException>(() => Licences.Of(files, Path.Combine(root, "game"), "")).Message);
 
             Write("closed/closed.nuspec", "<package><metadata><id>Closed</id><version>4</version><authors>Dan</authors></metadata></package>");
-            Assert.Contains("Closed 4", Assert.Throws<InvalidDataException>(() => Licences.Of([Write("closed/Closed.dll", "")], root)).Message);
-            Assert.Contains("stray.dll", Assert.Throws<InvalidDataException>(() => Licences.Of([Write("stray.dll", "")], Path.Combine(root, "game"))).Message);
+            Assert.Contains("Closed 4", Assert.Throws<InvalidDataException>(() => Licences.Of([Write("closed/Closed.dll", "")], root, "")).Message);
+            Assert.Contains("stray.dll", Assert.Throws<InvalidDataException>(() => Licences.Of([Write("stray.dll", "")], Path.Combine(root, "game"), "")).Message);
         }
         finally
         {

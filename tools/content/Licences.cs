@@ -9,13 +9,14 @@ public static class Licences
 {
     /// <summary>Returns the licences of all packages that these files come from.</summary>
     /// <param name="own">The folder of the game. Files in it need no licence.</param>
-    /// <exception cref="InvalidDataException">A file is in no package, or a package does not say its licence.</exception>
-    public static string Of(IEnumerable<string> files, string own)
+    /// <param name="texts">The texts of the licences that packages only name, such as "MIT".</param>
+    /// <exception cref="InvalidDataException">A file is in no package, or the licence of a package is unknown.</exception>
+    public static string Of(IEnumerable<string> files, string own, string texts)
     {
         var text = new StringBuilder();
         foreach (string package in files.Select(file => PackageOf(file, own)).OfType<string>().Distinct().Order(StringComparer.OrdinalIgnoreCase))
-            AddPackage(text, package);
-        return text.ToString();
+            AddPackage(text, package, texts);
+        return text.Append(texts).ToString();
     }
 
     /// <summary>Returns the licence in the font file. The package that contains the font may have another one.</summary>
@@ -45,7 +46,7 @@ public static class Licences
         return file.StartsWith(own, StringComparison.Ordinal) ? null : throw new InvalidDataException($"{file} is in no package, so its licence is unknown");
     }
 
-    static void AddPackage(StringBuilder text, string description)
+    static void AddPackage(StringBuilder text, string description, string texts)
     {
         var about = XDocument.Load(description).Descendants().Where(element => !element.HasElements).ToLookup(element => element.Name.LocalName);
         string name = $"{about["id"].First().Value} {about["version"].First().Value}", folder = Path.GetDirectoryName(description)!;
@@ -56,6 +57,8 @@ public static class Licences
             files.Add(Path.GetFullPath(Path.Combine(folder, licence!.Value)));
         if (licence == null && files.Count == 0)
             throw new InvalidDataException($"The package {name} does not say its licence");
+        if (licence != null && !isFile && !texts.Contains(Title(licence.Value), StringComparison.Ordinal))
+            throw new InvalidDataException($"The package {name} has the licence {licence.Value}. Add its text to tools/content/licences.txt");
 
         text.Append(Title(name)).Append((about["copyright"].FirstOrDefault() ?? about["authors"].First()).Value).Append('\n');
         if (licence != null && !isFile)

@@ -11,7 +11,8 @@ if (args is ["licences", var list, var text])
 {
     try
     {
-        File.WriteAllText(text, Licences.OfFont(Korvel.Engine.Font.File) + Licences.Of(File.ReadLines(list), Directory.GetCurrentDirectory()));
+        string texts = File.ReadAllText("tools/content/licences.txt");
+        File.WriteAllText(text, Licences.OfFont(Korvel.Engine.Font.File) + Licences.Of(File.ReadLines(list), Directory.GetCurrentDirectory(), texts));
         return 0;
     }
     catch (InvalidDataException missing)
