@@ -3,7 +3,10 @@ namespace Korvel.Settings;
 /// <summary>Name, version and switches of this build, and its keys for outside services.</summary>
 public static class BuildSettings
 {
-    public const string CLIENT_APP_NAME = "Vosk", APP_IDENTIFIER = "korvel.vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
+    public const string CLIENT_APP_NAME = "Vosk", APP_IDENTIFIER = "korvel.vosk", DATA_FILE = "game.dat";
+
+    /// <summary>The version that is set in Directory.Build.props, such as "0.4.5".</summary>
+    public static readonly string APP_VERSION = typeof(BuildSettings).Assembly.GetName().Version!.ToString(3);
 
     public const int VERSION_REV_NUMBER = 8029;
 
