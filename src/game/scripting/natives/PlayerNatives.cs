@@ -142,6 +142,9 @@ public static class PlayerNatives
     /// <summary>Returns the weapons that the player gets for winning levels.</summary>
     public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
 
+    /// <summary>Whether the player can claim a reward of the current season.</summary>
+    public static bool HasSeasonRewards() => G.Season.HasRewards;
+
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
 
     public static bool Save_IsTutorialCompleted(string name) => Save.Tutorial.IsCompleted(name);
