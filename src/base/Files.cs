@@ -8,8 +8,8 @@ public static class Files
     /// <summary>Size in bytes of the test file that FindObstacle writes.</summary>
     const int TrialSize = 64 << 10;
 
-    /// <summary>The error code of "fsync" on file systems that do not support it, such as some network drives.</summary>
-    const int CannotFlush = 22;
+    /// <summary>Error codes of "fsync" on file systems that do not support it, such as some network drives.</summary>
+    static readonly int[] CannotFlush = [22, 45, 95];       // EINVAL, and ENOTSUP on macOS and Linux
 
     /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete.</summary>
     public static void Write(string file, Action<Stream> write)
@@ -141,19 +141,18 @@ public static class Files
         }
     }
 
-    /// <summary>Waits until the disk has stored a file. Throws if the disk fails. On Linux, FileStream.Flush would hide the failure.</summary>
+    /// <summary>Waits until the disk has stored a file. Throws if the disk fails, which FileStream.Flush hides on Linux and macOS.</summary>
     public static void FlushToDisk(FileStream file)
     {
-        if (!OperatingSystem.IsLinux())
-        {
-            file.Flush(flushToDisk: true);
-            return;
-        }
         file.Flush();
-        int result = FlushOnUnix((int)file.SafeFileHandle.DangerousGetHandle());
-        int error = Marshal.GetLastPInvokeError();
-        if (result != 0 && error != CannotFlush)
-            throw new IOException($"The disk could not store {file.Name}", error);
+        if (!OperatingSystem.IsWindows() && FlushOnUnix((int)file.SafeFileHandle.DangerousGetHandle()) != 0)
+        {
+            int error = Marshal.GetLastPInvokeError();
+            if (!CannotFlush.Contains(error))
+                throw new IOException($"The disk could not store {file.Name}", error);
+        }
+        if (!OperatingSystem.IsLinux())
+            file.Flush(flushToDisk: true);      // on macOS, "fsync" does not wait for the disk's own cache
     }
 
     /// <summary>Waits until the disk has stored that a file was renamed. Until then, a power failure could bring back the old file.</summary>
@@ -161,18 +160,11 @@ public static class Files
     {
         if (OperatingSystem.IsWindows())
             return;
-        try
-        {
-            int folder = OpenOnUnix(Path.GetDirectoryName(Path.GetFullPath(file))!, 0);
-            if (folder < 0)
-                return;
-            _ = FlushOnUnix(folder);
-            _ = CloseOnUnix(folder);
-        }
-        catch (DllNotFoundException)
-        {
-            // Without "libc", the game does not wait for the disk.
-        }
+        int folder = OpenOnUnix(Path.GetDirectoryName(Path.GetFullPath(file))!, 0);
+        if (folder < 0)
+            return;
+        _ = FlushOnUnix(folder);
+        _ = CloseOnUnix(folder);
     }
 
     [DllImport("libc", EntryPoint = "open")]
