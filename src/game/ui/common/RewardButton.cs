@@ -64,7 +64,7 @@ public class RewardButton : Component
         Init();
     }
 
-    protected override void OnUpdate() => _button.Interactable = Ads.HasReward();
+    protected override void OnUpdate() => ShowState();
 
     protected override void OnDisabled() => _isRunning = false;
 
@@ -82,16 +82,18 @@ public class RewardButton : Component
 
     IEnumerator WaitForVideo()
     {
-        ShowMessage(isReady: false);
+        ShowState();
         while (!Ads.HasReward())
             yield return null;
-        ShowMessage(isReady: true);
         OnRewardLoaded();
         _isRunning = false;
     }
 
-    void ShowMessage(bool isReady)
+    /// <summary>Shows whether a video is ready. After a video, that can take some seconds.</summary>
+    void ShowState()
     {
+        bool isReady = Ads.HasReward();
+        _button.Interactable = isReady;
         _takeMessage.OrNull()?.Object.SetActive(isReady);
         _loadingMessage.OrNull()?.Object.SetActive(!isReady);
         if (_statusIcon.IsAlive())
