@@ -109,8 +109,14 @@ public sealed partial class WindowsController : Component
 
     public void HideWindow<T>() where T : Window => GetWindow<T>()?.Hide();
 
-    /// <summary>Whether a window of exactly this type is visible. Subclasses do not count.</summary>
-    public bool IsWindowVisible(Type type) => _visibleWindows.Exists(window => window.GetType() == type);
+    /// <summary>Whether a window of exactly this type is visible. Subclasses do not count. Fast enough to be called many times per frame.</summary>
+    public bool IsWindowVisible(Type type)
+    {
+        foreach (var window in _visibleWindows)
+            if (window.GetType() == type)
+                return true;
+        return false;
+    }
 
     public bool IsWindowVisible<T>() where T : Window => IsWindowVisible(typeof(T));
 
