@@ -235,6 +235,25 @@ public class MenuTests
     }
 
     [Fact]
+    public void The_lesson_about_the_season_waits_until_the_one_about_the_arsenal_is_over()
+    {
+        using var driver = new GameDriver();
+        CompleteGameTests.Begin(driver);
+        Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow;            // otherwise, the first season would begin ten minutes later
+        G.Season.AddExp(100);
+        driver.Until("the lesson about the arsenal", 5, static () => GameDriver.Pointed != null);
+        driver.Wait(5);
+        Assert.Equal(Localization.Translate("Teach/Arsenal"), GameDriver.Text("TutorialWindow", "Place/Lesson/Text"));
+        Assert.Equal(4, driver.FollowLesson());
+        driver.Press("ItemInfoWindow", "Card/Close");
+        driver.Press("MainWindow", "Menu/Campaign");
+        driver.Until("the lesson about the season", 5, static () => GameDriver.Pointed != null);
+        Assert.Equal(1, driver.FollowLesson());
+        Assert.Equal(4, UI.GetWindow<MainWindow>()!.GetActiveScreen());
+    }
+
+    [Fact]
     public void The_lesson_goes_on_when_the_player_has_no_energy_for_a_level()
     {
         using var driver = new GameDriver();
