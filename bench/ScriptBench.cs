@@ -14,7 +14,7 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 1000;         // scripts that wait at the same time. More would need too much memory: MoonSharp, one of the interpreters for Lua, takes 2 MB for each
+    const int Waiting = 1000;         // scripts that wait at the same time. More would need too much memory: MoonSharp, which runs Lua, takes 2 MB for each
 
     /// <summary>The measured functions. <see cref="LuaText"/> has the same ones in Lua.</summary>
     const string Quill = """

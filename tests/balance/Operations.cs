@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Measures how often players win an operation that they have just unlocked, and how long that takes. Lists faults that players would notice.</summary>
+/// <summary>Measures how often players win an operation that they have just unlocked, how long that takes, and which faults they would notice.</summary>
 static class Operations
 {
     const float Longest = 400;

@@ -28,7 +28,7 @@ const string Help = """
                                     Fights under unusual conditions, to find those that never end.
       fingers FOLDER [GAMES [SEED]] Faults that random touches and keys cause, and a list of the windows and purchases that were seen.
       taps [LEVELS]                 How many taps players need after each of the first levels, to get to the next fight or to the arsenal.
-      operations [RUNS [CARD]]      How often operations are won, or only one of them (HoldTheMast).
+      operations [RUNS [CARD]]      How often operations are won, or only one of them (HoldTheMast), and faults that players would notice.
       campaign [RUNS]               The whole campaign in a row: what players earn, and how much of the game they see.
       life sensible|careless|never PEOPLE FOLDER
                                     Campaigns that can be lost, and the evenings after them, by players who spend their coins in this way:

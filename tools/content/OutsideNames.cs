@@ -1,4 +1,3 @@
-
 namespace Korvel.Content;
 
 /// <summary>A name in a content file that refers to something in another file.</summary>

@@ -5,7 +5,7 @@ namespace quill;
 /// <summary>A text to which a script appends again and again, for example in a loop. The parts are joined when the text is read.</summary>
 sealed class GrowingText(string start, string? more)
 {
-    /// <summary>Number of characters from which on a text becomes a GrowingText when a script appends to it. Shorter texts are joined at once.</summary>
+    /// <summary>If a text has at least this many characters, it becomes a GrowingText when a script appends to it. Shorter texts are joined at once.</summary>
     public const int ShortestLength = 256;
 
     StringBuilder? _all;
