@@ -272,11 +272,11 @@ public sealed class Preferences
             _isDamaged = Directory.Exists(_file) || Files.IsEmpty(_file);
             if (_isDamaged || !File.Exists(_file) || Files.LeadsNowhere(_file))
                 return;
-            foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringString) ?? [])
-                if (value != null)
-                    _values[key] = value;
+            foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringJsonElement) ?? [])
+                if (value.ValueKind is JsonValueKind.String or JsonValueKind.Number)
+                    _values[key] = value.ToString();
         }
-        catch (JsonException damage)
+        catch (Exception damage) when (damage is JsonException or InvalidOperationException)        // the second if a text contains half a character
         {
             Log.ErrorSafe($"The preferences are damaged. The game starts with new ones and keeps a copy of the old file: {damage.Message}");
             _isDamaged = true;
@@ -291,4 +291,5 @@ public sealed class Preferences
 
 [JsonSourceGenerationOptions(WriteIndented = true)]
 [JsonSerializable(typeof(Dictionary<string, string>))]
+[JsonSerializable(typeof(Dictionary<string, JsonElement>))]
 sealed partial class PreferencesJson : JsonSerializerContext;

@@ -45,6 +45,7 @@ public sealed class StorageTests : IDisposable
     [InlineData("")]
     [InlineData("{\"a\": ")]
     [InlineData("[1]")]
+    [InlineData("{\"a\": \"\\ud800\"}")]        // half a character
     public void Damaged_preferences_are_replaced_without_losing_the_installation_id(string text)
     {
         string file = Path.Combine(_root, "preferences.json"), id = new Storage(_root).InstallationId;
@@ -63,6 +64,16 @@ public sealed class StorageTests : IDisposable
         File.WriteAllText(idFile, damaged);
         Assert.Equal(id, new Storage(_root).InstallationId);
         Assert.Equal(damaged, File.ReadAllText(idFile + ".unread1"));
+    }
+
+    [Fact]
+    public void A_preference_of_the_wrong_type_does_not_reset_the_others()
+    {
+        Directory.CreateDirectory(_root);
+        File.WriteAllText(Path.Combine(_root, "preferences.json"), """{"list": [1], "nothing": null, "switch": true, "volume": 0.5, "name": "x"}""");
+        var preferences = new Storage(_root).Preferences;
+        Assert.Equal((0.5f, "x"), (preferences.GetFloat("volume"), preferences.GetString("name")));
+        Assert.DoesNotContain(true, new[] { "list", "nothing", "switch" }.Select(preferences.Has));
     }
 
     [Theory]
