@@ -76,6 +76,21 @@ public sealed class StorageTests : IDisposable
         Assert.DoesNotContain(true, new[] { "list", "nothing", "switch" }.Select(preferences.Has));
     }
 
+    [Fact]
+    public void Preferences_behind_a_link_are_saved_there()
+    {
+        if (OperatingSystem.IsWindows())
+            return;
+        string link = Path.Combine(_root, "preferences.json"), file = Path.Combine(Directory.CreateDirectory(Path.Combine(_root, "other")).FullName, "mine");
+        File.WriteAllText(file, "{}");
+        File.CreateSymbolicLink(link, file);
+        var storage = new Storage(_root);
+        storage.Preferences.SetInt("a", 1);
+        storage.Preferences.Flush();
+        Assert.Equal(file, new FileInfo(link).LinkTarget);
+        Assert.Equal(1, new Storage(_root).Preferences.GetInt("a"));
+    }
+
     [Theory]
     [InlineData("/nowhere/at/all")]
     [InlineData("preferences.json")]          // a link to itself
