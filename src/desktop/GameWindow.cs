@@ -38,6 +38,7 @@ public sealed class GameWindow : IDisposable
         _renderer = new GameRenderer(QualityChoice.Load(), letters);
         _renderer.Keep(LoadingPicture.Dawn, first);
         _speakers = new Speakers();
+        _speakers.Open();
         _mouse = new Mouse();
         _place = new WindowPlace();
         host.ScreenSize = Size;
@@ -141,6 +142,8 @@ public sealed class GameWindow : IDisposable
             _mouse.Lift(Pointer.Current);
         if (focused != _focused)
             _host.Focus(focused);
+        if (focused)
+            _speakers.Open();       // the player may have plugged in headphones
         if (hidden != _hidden)
             _host.Pause(hidden);
         (_focused, _hidden) = (focused, hidden);

@@ -15,14 +15,17 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
 
     readonly Dictionary<string, Task<SoundData>> _sounds = [];
     readonly ConcurrentDictionary<AudioSource, string> _waiting = [];
-    readonly AudioStream _stream;
     readonly AudioOutput _output = AudioOutput.Current;
+    AudioStream _stream;
+    bool _isStuck;
 
-    public Speakers()
+    /// <summary>Opens the sound device, unless it is open already or the computer has none.</summary>
+    public void Open()
     {
-        if (!MayHaveDevice())
+        if (_output.Device != null || _isStuck || !MayHaveDevice())
             return;
-        if (!Ends(Raylib.InitAudioDevice, 5000) || !Raylib.IsAudioDeviceReady())
+        _isStuck = !Ends(Raylib.InitAudioDevice, 5000);
+        if (_isStuck || !Raylib.IsAudioDeviceReady())
             return;
         foreach (string file in Tables.Files(AudioClip.Table))
             foreach (var line in Tables.ReadFile(file).Below)
@@ -35,6 +38,9 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Raylib.PlayAudioStream(_stream);
         _output.Device = this;
         Changed(null);
+        foreach (var source in Scenes.FindAll<AudioSource>())
+            if (source.Loops && source.IsPlaying)
+                source.Play();          // music that began while there was no device
     }
 
     public void Play(AudioSource source, AudioClip clip, bool overlapping)
