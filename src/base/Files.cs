@@ -155,14 +155,21 @@ public static class Files
     public static void FlushToDisk(FileStream file)
     {
         file.Flush();
-        if (!OperatingSystem.IsWindows() && FlushOnUnix((int)file.SafeFileHandle.DangerousGetHandle()) != 0)
+        if (!OperatingSystem.IsWindows())
         {
-            int error = Marshal.GetLastPInvokeError();
-            if (!CannotFlush.Contains(error))
-                throw new IOException($"The disk could not store {file.Name}", error);
+            int number = (int)file.SafeFileHandle.DangerousGetHandle();
+            Check(FlushOnUnix(number));
+            Check(CloseOnUnix(DuplicateOnUnix(number)));        // some network drives store a file only now, and FileStream.Dispose hides their errors
         }
         if (!OperatingSystem.IsLinux())
             file.Flush(flushToDisk: true);      // on macOS, "fsync" does not wait for the disk's own cache
+
+        void Check(int result)
+        {
+            int error = Marshal.GetLastPInvokeError();
+            if (result != 0 && !CannotFlush.Contains(error))
+                throw new IOException($"The disk could not store {file.Name}", error);
+        }
     }
 
     /// <summary>Waits until the disk has stored that a file was renamed. Until then, a power failure could bring back the old file.</summary>
@@ -183,7 +190,10 @@ public static class Files
     [DllImport("libc", EntryPoint = "fsync", SetLastError = true)]
     static extern int FlushOnUnix(int file);
 
-    [DllImport("libc", EntryPoint = "close")]
+    [DllImport("libc", EntryPoint = "dup")]
+    static extern int DuplicateOnUnix(int file);
+
+    [DllImport("libc", EntryPoint = "close", SetLastError = true)]
     static extern int CloseOnUnix(int file);
 
     /// <summary>Whether the disk or a missing permission caused the error, and not a fault of the program.</summary>

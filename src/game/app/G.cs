@@ -78,7 +78,8 @@ public sealed partial class G : Singleton<G>
     static void ReportFailures()
     {
         bool isInMenu = UI.IsShowed<MainWindow>() || UI.IsShowed<WinWindow>();
-        if (MainLoaderIsVisible || !isInMenu || UI.IsShowed<SimpleConfirmationWindow>())
+        bool isCovered = MainLoaderIsVisible || UI.IsShowed<LoadLevelWindow>();         // a message would disappear with the menu, unread
+        if (isCovered || !isInMenu || UI.IsShowed<SimpleConfirmationWindow>())
             return;
         if (State.GameData is { HasLostGame: true } data)
         {

@@ -340,6 +340,25 @@ public class SavedRewardTests
         }
     }
 
+    [Fact]
+    public void A_disk_that_is_full_when_a_fight_begins_is_reported_after_the_fight()
+    {
+        Assert.SkipUnless(File.Exists("/dev/full"), "There is no /dev/full, a device that is always full");
+        string unfinished = Path.Combine(_folder, "data", "game.dat.new");
+        bool isFull = false;
+        using var driver = new GameDriver(_folder) { Expected = "ended with error", Prepare = () => isFull = true, Around = FillAndStep };
+        driver.Begin(2);
+        driver.LeaveForMenu();
+        Assert.True(GameDriver.Sees("SimpleConfirmationWindow"));
+
+        void FillAndStep(Action step)
+        {
+            if (isFull && !File.Exists(unfinished))
+                File.CreateSymbolicLink(unfinished, "/dev/full");
+            step();
+        }
+    }
+
     static void TakeChest(GameDriver driver)
     {
         while (!GameDriver.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
