@@ -96,6 +96,7 @@ public sealed class Clip : Component
     {
         if (_end.Task.IsCompleted)
             return;
+        _view.Object.GetComponent<Camera>()!.Priority = -1;         // otherwise, this frame would still show the scenery of the video
         Object.SetActive(false);
         Destroy(Object);
         TimeService.Instance!.IsStopped = false;
