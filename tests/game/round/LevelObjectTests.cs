@@ -661,11 +661,7 @@ public class LevelObjectTests
     public void The_Stacker_is_hurt_by_his_own_load_and_comes_down_in_the_end()
     {
         using var driver = new GameDriver();
-        Assert.True(driver.Begin("yard_6"));
-        var load = SceneObject.Find("Load0")!;
-        driver.Until("the load hangs beside the Stacker", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
-            GameDriver.Heal);
-        var boss = Boss()!.Value;
+        var (boss, load) = MeetStacker(driver);
         float health = boss.Get<ecs.Health>().Current, most = boss.Get<ecs.Health>().Max;
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
@@ -681,6 +677,26 @@ public class LevelObjectTests
         Assert.Equal("done", GameDriver.State(man));        // a man who has fallen must not get up and run away
         boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("the boss has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
+    }
+
+    [Fact]
+    public void The_defeat_window_does_not_wait_for_the_load_that_hangs_over_the_Stacker()
+    {
+        using var driver = new GameDriver();
+        MeetStacker(driver);
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Press("ReviveWindow", "No");
+        driver.Until("the defeat", 4, static () => GameDriver.Sees("LoseWindow"));
+    }
+
+    /// <summary>Begins the level of the Stacker, and waits until the first load hangs beside him.</summary>
+    static (Entity Boss, SceneObject Load) MeetStacker(GameDriver driver)
+    {
+        Assert.True(driver.Begin("yard_6"));
+        var load = SceneObject.Find("Load0")!;
+        driver.Until("the load hangs beside the Stacker", 30, () => Boss() is { } boss && Vector3.Distance(load.Transform.Position, boss.Get<ecs.TRS>().pos) < 4.6f,
+            GameDriver.Heal);
+        return (Boss()!.Value, load);
 
         static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
     }
