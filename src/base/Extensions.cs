@@ -59,13 +59,13 @@ namespace Korvel.Util
 
     public static class ErrorHandlingExtensions
     {
-        const int NoSpaceOnUnix = 28, QuotaUsedUpOnLinux = 122, DiskFullOnWindows = 0x70, HandleDiskFullOnWindows = 0x27;
+        const int NoSpaceOnUnix = 28, QuotaUsedUpOnMac = 69, QuotaUsedUpOnLinux = 122, DiskFullOnWindows = 0x70, HandleDiskFullOnWindows = 0x27;
 
         public static bool IsStorageFullException(this Exception failure)
         {
-            if ((failure.HResult & 0xFFFF) is DiskFullOnWindows or HandleDiskFullOnWindows)
-                return true;
-            return !OperatingSystem.IsWindows() && failure is IOException && failure.HResult is NoSpaceOnUnix or QuotaUsedUpOnLinux;
+            if (OperatingSystem.IsWindows())
+                return (failure.HResult & 0xFFFF) is DiskFullOnWindows or HandleDiskFullOnWindows;
+            return failure is IOException && failure.HResult is NoSpaceOnUnix or QuotaUsedUpOnMac or QuotaUsedUpOnLinux;
         }
     }
 }

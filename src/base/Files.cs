@@ -151,24 +151,29 @@ public static class Files
         }
     }
 
-    /// <summary>Waits until the disk has stored a file. Throws if the disk fails, which FileStream.Flush hides on Linux and macOS.</summary>
-    public static void FlushToDisk(FileStream file)
+    /// <summary>Waits until the disk has stored a file. Throws if the disk fails, which FileStream hides on Linux and macOS.</summary>
+    /// <param name="isQuick">True to return earlier, if the disk allows that.</param>
+    public static void FlushToDisk(FileStream file, bool isQuick = false)
     {
         file.Flush();
         if (!OperatingSystem.IsWindows())
         {
-            int number = (int)file.SafeFileHandle.DangerousGetHandle();
-            Check(FlushOnUnix(number));
-            Check(CloseOnUnix(DuplicateOnUnix(number)));        // some network drives store a file only now, and FileStream.Dispose hides their errors
+            int descriptor = (int)file.SafeFileHandle.DangerousGetHandle();
+            if (!isQuick)
+                ThrowIfFailed(FlushOnUnix(descriptor));
+            // Some network drives store a file only when it is closed. Closing a duplicate reports their errors.
+            int duplicate = DuplicateOnUnix(descriptor);
+            if (duplicate >= 0)
+                ThrowIfFailed(CloseOnUnix(duplicate));
         }
-        if (!OperatingSystem.IsLinux())
+        if (!isQuick && !OperatingSystem.IsLinux())
             file.Flush(flushToDisk: true);      // on macOS, "fsync" does not wait for the disk's own cache
 
-        void Check(int result)
+        void ThrowIfFailed(int result)
         {
             int error = Marshal.GetLastPInvokeError();
             if (result != 0 && !CannotFlush.Contains(error))
-                throw new IOException($"The disk could not store {file.Name}", error);
+                throw new IOException($"The disk could not store {file.Name}: {Marshal.GetPInvokeErrorMessage(error)}", error);
         }
     }
 

@@ -77,8 +77,7 @@ public static class SekretDataPersister
                 using (var file = Create(filePathTMP))
                 {
                     file.Write(cipher.ToArray());
-                    if (!isQuick)
-                        Files.FlushToDisk(file);
+                    Files.FlushToDisk(file, isQuick);
                 }
                 Files.Replace(filePathTMP, filePath, isQuick);
                 return new(PersistCode.OK, null, writer.Length);
