@@ -276,7 +276,7 @@ public sealed class Preferences
                 if (value.ValueKind is JsonValueKind.String or JsonValueKind.Number)
                     _values[key] = value.ToString();
         }
-        catch (Exception damage) when (damage is JsonException or InvalidOperationException)        // the second if a text contains half a character
+        catch (Exception damage) when (damage is JsonException or InvalidOperationException)        // InvalidOperationException: a text is not valid Unicode
         {
             Log.ErrorSafe($"The preferences are damaged. The game starts with new ones and keeps a copy of the old file: {damage.Message}");
             _isDamaged = true;

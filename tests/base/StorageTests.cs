@@ -45,7 +45,7 @@ public sealed class StorageTests : IDisposable
     [InlineData("")]
     [InlineData("{\"a\": ")]
     [InlineData("[1]")]
-    [InlineData("{\"a\": \"\\ud800\"}")]        // half a character
+    [InlineData("{\"a\": \"\\ud800\"}")]        // not valid Unicode
     public void Damaged_preferences_are_replaced_without_losing_the_installation_id(string text)
     {
         string file = Path.Combine(_root, "preferences.json"), id = new Storage(_root).InstallationId;
@@ -73,11 +73,11 @@ public sealed class StorageTests : IDisposable
         File.WriteAllText(Path.Combine(_root, "preferences.json"), """{"list": [1], "nothing": null, "switch": true, "volume": 0.5, "name": "x"}""");
         var preferences = new Storage(_root).Preferences;
         Assert.Equal((0.5f, "x"), (preferences.GetFloat("volume"), preferences.GetString("name")));
-        Assert.DoesNotContain(true, new[] { "list", "nothing", "switch" }.Select(preferences.Has));
+        Assert.DoesNotContain(new[] { "list", "nothing", "switch" }, preferences.Has);
     }
 
     [Fact]
-    public void Preferences_behind_a_link_are_saved_there()
+    public void Preferences_are_saved_in_the_file_behind_a_link()
     {
         if (OperatingSystem.IsWindows())
             return;

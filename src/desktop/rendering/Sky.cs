@@ -16,8 +16,8 @@ static class Sky
             for (uint row = 0; row <= up; row++)
             {
                 var (x, z) = MathF.SinCos(i * MathF.Tau / around);
-                float height = row == 0 ? -1 : -0.12f + 1.12f * row / up;       // the lowest row closes the dome, because the ground can end before the horizon
-                var (y, width) = MathF.SinCos(height * MathF.PI / 2);
+                float angle = row == 0 ? -1 : -0.12f + 1.12f * row / up;       // from -1 (down) to 1 (up). Row 0 closes the dome, because the ground can end before the horizon
+                var (y, width) = MathF.SinCos(angle * MathF.PI / 2);
                 var texture = new Vector2(i * 4f / around + 0.5f, 1 - (float)row / up);
                 var position = new Vector3(x * width, y, z * width);
                 vertices.Add(new() { Position = position, Normal = -position, Texture = texture });

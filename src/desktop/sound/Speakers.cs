@@ -1,4 +1,4 @@
-// Plays the game's sounds, which are created or loaded on other threads during the start.
+// Plays the game's sounds, which are created or loaded on other threads.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -17,6 +17,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     readonly ConcurrentDictionary<AudioSource, string> _waiting = [];
     readonly AudioOutput _output = AudioOutput.Current;
     AudioStream _stream;
+
+    /// <summary>True if opening the sound device took too long. The game does not try it again.</summary>
     bool _isStuck;
 
     /// <summary>Opens the sound device, unless it is open already or the computer has none.</summary>

@@ -52,7 +52,7 @@ public class CompleteGameTests
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(driver);
             OpenChest(driver);
-            Save.Tutorial.AddCompleted("FreeImprovement");              // a lesson that waits would change what is in memory
+            Save.Tutorial.AddCompleted("FreeImprovement");              // otherwise, the arsenal's lesson would be waiting at only one of the two counts below
             driver.Press("WinWindow", "Arsenal", 20);
             driver.Until("the arsenal", 10, () => UI.GetWindow<MainWindow>()?.GetActiveScreen() == 1 && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));

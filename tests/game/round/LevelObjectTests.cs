@@ -680,7 +680,7 @@ public class LevelObjectTests
     }
 
     [Fact]
-    public void The_defeat_window_does_not_wait_for_the_load_that_hangs_over_the_Stacker()
+    public void The_defeat_window_does_not_wait_for_the_load_that_hangs_beside_the_Stacker()
     {
         using var driver = new GameDriver();
         MeetStacker(driver);

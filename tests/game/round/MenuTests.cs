@@ -248,7 +248,7 @@ public class MenuTests
         Assert.False(GameDriver.Sees("TutorialWindow"));
         driver.Press("MainWindow", "Menu/Arsenal");
         driver.Until("the lesson", 3, static () => GameDriver.Pointed != null);
-        Assert.Equal(3, driver.FollowLesson());
+        Assert.Equal(3, driver.FollowLesson());                     // the rifle, "Info" and "Upgrade"
         Assert.True(Save.Tutorial.IsCompleted("FreeImprovement"));
     }
 
