@@ -113,12 +113,28 @@ public sealed class CameraController : Component
         return _targetGroup;
     }
 
-    public void RestoreFollowerDefaultSpeed() => TargetFollower.SetSpeed(_updateSpeed);
+    public float GetFollowerSpeed() => TargetFollower.GetSpeed();
+
+    public void SetFollowerSpeed(float speed) => TargetFollower.SetSpeed(speed);
+
+    public void RestoreFollowerDefaultSpeed() => SetFollowerSpeed(_updateSpeed);
+
+    public CameraTargetFollower.EnumFollowType GetFollowerFollowType() => TargetFollower.GetFollowType();
+
+    public void SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => TargetFollower.SetFollowType(type);
+
+    public void ResetCameraPosition(Vector3 position = default) => TargetFollower.Transform.Position = position;
 
     public CameraItem? FindCameraByType(EnumCameraType type) => Array.Find(_cameras, item => item.type == type);
 
     /// <summary>Returns how many seconds the transition from one camera to another takes, or 0 if there is no transition.</summary>
     public float GetBlendTime(EnumCameraType from, EnumCameraType to) => Director.Blends.GetValueOrDefault((NameOf(from), NameOf(to)));
+
+    /// <summary>Does nothing, because the cameras of <see cref="ChangeSwitchCamera"/> need no preparation.</summary>
+    public void InitSwitchCameras() { }
+
+    /// <summary>Does nothing, because the camera changes only when <see cref="ChangeSwitchCamera"/> is called.</summary>
+    public void SwitchCamerasTick() { }
 
     public void ChangeSwitchCamera() => SetSwitchCamera(_switchCameras.GetNextLoopedIndex(_activeSwitchCamera));
 

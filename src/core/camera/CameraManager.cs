@@ -82,19 +82,19 @@ public static class CameraManager
 
     public static CameraItem? GetActiveCamera() => Controller.ActiveCamera;
 
-    public static float GetFollowerSpeed() => Controller.TargetFollower.GetSpeed();
+    public static float GetFollowerSpeed() => Controller.GetFollowerSpeed();
 
-    public static void SetFollowerSpeed(float speed) => Controller.TargetFollower.SetSpeed(speed);
+    public static void SetFollowerSpeed(float speed) => Controller.SetFollowerSpeed(speed);
 
     public static void RestoreFollowerDefaultSpeed() => Controller.RestoreFollowerDefaultSpeed();
 
-    public static CameraTargetFollower.EnumFollowType GetFollowerFollowType() => Controller.TargetFollower.GetFollowType();
+    public static CameraTargetFollower.EnumFollowType GetFollowerFollowType() => Controller.GetFollowerFollowType();
 
-    public static void SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => Controller.TargetFollower.SetFollowType(type);
+    public static void SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => Controller.SetFollowerFollowType(type);
 
     public static CameraItem? FindCameraByType(EnumCameraType type) => Controller.FindCameraByType(type);
 
     public static float GetBlendTime(EnumCameraType from, EnumCameraType to) => Controller.GetBlendTime(from, to);
 
-    public static void ResetCameraPosition(Vector3 position = default) => Controller.TargetFollower.Transform.Position = position;
+    public static void ResetCameraPosition(Vector3 position = default) => Controller.ResetCameraPosition(position);
 }
