@@ -14,7 +14,9 @@ public interface IHapticDevice
 {
     void Play(Haptic kind);
 
-    void PlayContinuous(float intensity, float sharpness, float duration);
+    /// <summary>Gets the arguments of <see cref="Vibration.VibrateCustom"/>.</summary>
+    void PlayContinuous(float intensity, float sharpness, float duration, Haptic fallbackOldiOS, Component? host,
+        bool alsoRumble, int controllerID, bool threaded, bool fullIntensity);
 
     void Stop(bool onlyContinuous);
 }
@@ -45,8 +47,13 @@ public static class Vibration
 
     public static void VibrateWarning() => Device?.Play(Haptic.Warning);
 
-    public static void VibrateCustom(float intensity, float sharpness, float duration) =>
-        Device?.PlayContinuous(intensity, sharpness, duration);
+    /// <summary>Vibrates for a duration in seconds. The device ignores arguments that it has no use for.</summary>
+    /// <param name="fallbackOldiOS">What to play on devices that cannot vibrate continuously.</param>
+    /// <param name="alsoRumble">True to let gamepads vibrate, too.</param>
+    /// <param name="controllerID">The gamepad, or -1 for all.</param>
+    public static void VibrateCustom(float intensity, float sharpness, float duration, Haptic fallbackOldiOS, Component? host,
+        bool alsoRumble, int controllerID, bool threaded, bool fullIntensity) =>
+        Device?.PlayContinuous(intensity, sharpness, duration, fallbackOldiOS, host, alsoRumble, controllerID, threaded, fullIntensity);
 
     public static void StopAllHaptics() => Device?.Stop(onlyContinuous: false);
 

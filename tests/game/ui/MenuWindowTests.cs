@@ -70,7 +70,8 @@ public sealed class MenuWindowTests : WindowTests
     {
         public void Play(Haptic kind) { }
 
-        public void PlayContinuous(float intensity, float sharpness, float duration) { }
+        public void PlayContinuous(float intensity, float sharpness, float duration, Haptic fallbackOldiOS, Component? host,
+            bool alsoRumble, int controllerID, bool threaded, bool fullIntensity) { }
 
         public void Stop(bool onlyContinuous) { }
     }
