@@ -12,6 +12,8 @@ public sealed class NetTime : LazySingleton<NetTime>
     /// <summary>Whether a web server has corrected the time. False while the player uses another program, because he could change the clock there.</summary>
     public Watched<bool> IsAvailable { get; } = new(false);
 
+    public IObservable<bool> IsAvailableAsObservable => IsAvailable;
+
     public DateTime Time => DateTime.Now + _timeDelta;
 
     public static async Task<DateTime> GetTimeAsync()
