@@ -126,5 +126,8 @@ public static class UserAcquisition
 
     public static void Init() => sdk.Init();
 
+    /// <summary>Does nothing yet, because the service does not have to connect again.</summary>
+    public static void Reconnect() { }
+
     public static void SendEvent(string eventName) => sdk.SendEvent(eventName);
 }

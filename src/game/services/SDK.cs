@@ -14,8 +14,7 @@ public static class SDK
         InitSocialSdk();
     }
 
-    /// <summary>Does nothing yet, because no service has to connect again.</summary>
-    public static void Reconnect() { }
+    public static void Reconnect() => UserAcquisition.Reconnect();
 
     /// <summary>Reports to <see cref="ISocialService"/> that the player has opened the game.</summary>
     public static void InitSocialSdk()
