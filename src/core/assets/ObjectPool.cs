@@ -46,6 +46,20 @@ public sealed class ObjectPool : Component
         return instance;
     }
 
+    /// <summary>Creates another object of this pool. The pool reuses it only after it was released.</summary>
+    public SceneObject InstantiateObject()
+    {
+        var instance = Instantiate(Template!, Transform);
+        instance.GetOrCreate<TemplateReference>().Template = Template;
+        instance.Destroying += gone =>
+        {
+            _buffer.Remove(gone);
+            _inactive.Remove(gone);
+        };
+        _buffer.Add(instance);
+        return instance;
+    }
+
     public void Release(SceneObject? instance)
     {
         if (!instance.IsAlive())
@@ -71,24 +85,11 @@ public sealed class ObjectPool : Component
         foreach (var instance in all)
             Destroy(instance);
     }
-
-    SceneObject InstantiateObject()
-    {
-        var instance = Instantiate(Template!, Transform);
-        instance.GetOrCreate<TemplateReference>().Template = Template;
-        instance.Destroying += gone =>
-        {
-            _buffer.Remove(gone);
-            _inactive.Remove(gone);
-        };
-        _buffer.Add(instance);
-        return instance;
-    }
 }
 
 public sealed class ObjectPoolManager : LazySingleton<ObjectPoolManager>
 {
-    readonly Dictionary<SceneObject, ObjectPool> _poolsDict = [];
+    readonly OrderedDictionary<SceneObject, ObjectPool> _poolsDict = [];
 
     /// <summary>Creates a pool that the caller has to destroy.</summary>
     public static ObjectPool CreateLocalPool(SceneObject template) =>
