@@ -15,13 +15,14 @@ public sealed partial class WindowsController
 
     public Window? FindTopmostWindowWithBackground() => _visibleWindows.FindLast(window => window.NeedShowBackground);
 
-    void UpdateBackground(Window? window)
+    /// <summary>Shows the background behind a window. Hides it if the window is null or needs none.</summary>
+    public void UpdateBackground(Window? window)
     {
-        if (window == null)
+        if (window == null && _windowQueue.Count > 0)
+            return;         // another window is about to open: hiding the background now would make it flicker
+        if (window is not { NeedShowBackground: true })
         {
-            // If another window is about to open, the background stays. Otherwise it would flicker.
-            if (_windowQueue.Count == 0)
-                HideBackground();
+            HideBackground();
             return;
         }
         PushBackgroundUnder(window);
@@ -29,19 +30,21 @@ public sealed partial class WindowsController
         ShowBackground();
     }
 
-    void PushBackgroundUnder(Window window)
+    public void PushBackgroundUnder(Window window)
     {
         _background.SiblingIndex = 0;       // this can change the window's index, which the next line needs
         _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);
     }
 
-    void StretchBackground()
+    /// <summary>Makes the background larger than the screen, so that its edges are never visible.</summary>
+    public void StretchBackground()
     {
         _background.OffsetMin = new(-Overhang, -Overhang);
         _background.OffsetMax = new(Overhang, Overhang);
     }
 
-    void TryCloseActiveWindow()
+    /// <summary>Closes the topmost window if a tap on the background may do that.</summary>
+    public void TryCloseActiveWindow()
     {
         if (GetTopmostWindow() is { CanBeClosedByBackground: true, NeedShowBackground: true } window)
             window.Close();
