@@ -149,6 +149,7 @@ public sealed class LibraryTests : IDisposable
         Assert.Equal(new(0.6f, 0.8f, 0), new Vector3(3, 7, 4).NormalizeXZ());
         Assert.True(Vector3.Distance(-Vector3.UnitZ, Vector3.UnitX.RotateY(90)) < 1e-5f);
         Assert.True(Vector3.Distance(Vector3.UnitZ, Vector3.UnitY.RotateX(90)) < 1e-5f);
+        Assert.True(Assert.Throws<IOException>(Extensions.SimulateStorageFullException).IsStorageFullException());
         Assert.True(new Vector3(float.NegativeInfinity).IsEmpty() && !new Vector3(float.NegativeInfinity, 0, 0).IsEmpty());
     }
 

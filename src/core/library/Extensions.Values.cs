@@ -64,9 +64,9 @@ public static partial class Extensions
 
     public static Color SetAlpha(this Color color, float value) => color.WithAlpha(value);
 
+    /// <summary>Throws the exception of a full disk, to try how the game reacts.</summary>
     [DoesNotReturn]
     public static void SimulateStorageFullException() => throw new IOException("Pretending that storage is full!", unchecked((int)0x80070070));
-
 
     public static bool IsValid(this Vector3 v) => !float.IsNaN(v.X) && !float.IsNaN(v.Y) && !float.IsNaN(v.Z);
 
@@ -82,8 +82,17 @@ public static partial class Extensions
 
     public static float GetMaxY(this IReadOnlyList<Vector3> list) => list.Aggregate(float.MinValue, (most, point) => MathF.Max(most, point.Y));
 
+    /// <summary>The objects that <see cref="GetApproxMemSize"/> has counted.</summary>
+    [ThreadStatic] static HashSet<object>? mem_history;
+
     /// <summary>Estimates the memory of an object and everything it refers to, in bytes.</summary>
-    public static int GetApproxMemSize(this object? obj, int str_symb_size = 2) => Measure(obj, str_symb_size, []);
+    /// <param name="is_top">False to leave out what the last call has already counted.</param>
+    public static int GetApproxMemSize(this object? obj, int str_symb_size = 2, bool is_top = true)
+    {
+        if (is_top || mem_history == null)
+            mem_history = [];
+        return Measure(obj, str_symb_size, mem_history);
+    }
 
     static int Measure(object? obj, int letter, HashSet<object> met)
     {
