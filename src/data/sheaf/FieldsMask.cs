@@ -16,7 +16,7 @@ public struct MaskItems<T>
 
     MaskItemsStorage4<T> _storage;
 
-    public int Count { get; private set; }
+    public int Count { get; set; }
 
     public T this[int index]
     {
@@ -63,7 +63,13 @@ public struct FieldsMask
             items[i] = state ? ulong.MaxValue : 0;
     }
 
-    public readonly bool IsDirty(int index) => (items[index / MASK_ITEM_BIT_SIZE] >> index % MASK_ITEM_BIT_SIZE & 1) != 0;
+    public readonly bool IsDirty(int index) => (items[GetItemIdx(index)] >> GetMaskIdx(index) & 1) != 0;
+
+    /// <summary>Returns which of the items contains the bit of a field.</summary>
+    public static int GetItemIdx(int index) => index / MASK_ITEM_BIT_SIZE;
+
+    /// <summary>Returns which bit of that item belongs to the field.</summary>
+    public static int GetMaskIdx(int index) => index % MASK_ITEM_BIT_SIZE;
 
     public readonly int GetDirtyFieldsCount()
     {
@@ -111,8 +117,16 @@ public struct BitfieldsContext(MetaSyncContext ctx, FieldsMask fields_mask)
 
     public MetaSyncFieldOpts GetNextOpts()
     {
-        curr_field_idx++;
-        return ctx.changed_only && curr_field_idx < fields_mask.FIELDS_AMOUNT && !fields_mask.IsDirty(curr_field_idx)
-            ? MetaSyncFieldOpts.SKIP_NOT_IN_MASK : MetaSyncFieldOpts.NONE;
+        Advance();
+        return GetCurrentOpts();
     }
+
+    public readonly MetaSyncFieldOpts GetCurrentOpts()
+    {
+        bool isField = curr_field_idx >= 0 && curr_field_idx < fields_mask.FIELDS_AMOUNT;
+        return ctx.changed_only && isField && !fields_mask.IsDirty(curr_field_idx) ? MetaSyncFieldOpts.SKIP_NOT_IN_MASK : MetaSyncFieldOpts.NONE;
+    }
+
+    /// <summary>Skips a field whose options are not needed.</summary>
+    public void Advance() => curr_field_idx++;
 }

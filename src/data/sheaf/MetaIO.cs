@@ -119,7 +119,7 @@ public static class MetaIO
 
     public static void Sync(in MetaSyncContext ctx, ref List<string> v, Key key, MetaSyncFieldOpts opts)
     {
-        int count = BeginList(ctx, ref v, key, opts);
+        int count = SyncBeginList(ctx, ref v, key, opts);
         for (int i = 0; i < count; i++)
         {
             string element = ctx.is_read ? "" : v[i];
@@ -127,12 +127,12 @@ public static class MetaIO
             if (ctx.is_read)
                 v.Add(element);
         }
-        EndList(ctx, count);
+        SyncEndList(ctx, count);
     }
 
     public static void Sync(in MetaSyncContext ctx, ref List<uint> v, Key key, MetaSyncFieldOpts opts)
     {
-        int count = BeginList(ctx, ref v, key, opts);
+        int count = SyncBeginList(ctx, ref v, key, opts);
         for (int i = 0; i < count; i++)
         {
             uint element = ctx.is_read ? 0 : v[i];
@@ -140,7 +140,7 @@ public static class MetaIO
             if (ctx.is_read)
                 v.Add(element);
         }
-        EndList(ctx, count);
+        SyncEndList(ctx, count);
     }
 
     public static void Sync(in MetaSyncContext ctx, ref List<int> v, Key key, MetaSyncFieldOpts opts) => SyncNumbers(ctx, ref v, key, opts);
@@ -184,7 +184,7 @@ public static class MetaIO
 
     public static void Sync<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts) where M : IMetaStruct, new()
     {
-        int count = BeginList(ctx, ref v, key, opts);
+        int count = SyncBeginList(ctx, ref v, key, opts);
         for (int i = 0; i < count; i++)
         {
             var element = ctx.is_read ? new M() : v[i];
@@ -192,20 +192,20 @@ public static class MetaIO
             if (ctx.is_read)
                 v.Add(element);
         }
-        EndList(ctx, count);
+        SyncEndList(ctx, count);
     }
 
     /// <summary>Reads or writes a list whose records can have different classes.</summary>
     public static void SyncGeneric<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts) where M : BaseMetaStruct, new()
     {
-        int count = BeginList(ctx, ref v, key, opts);
+        int count = SyncBeginList(ctx, ref v, key, opts);
         for (int i = 0; i < count; i++)
         {
             var element = SyncGeneric(ctx, ctx.is_read ? null : v[i], "", MetaSyncFieldOpts.NONE);
             if (ctx.is_read)
                 v.Add(element!);
         }
-        EndList(ctx, count);
+        SyncEndList(ctx, count);
     }
 
     public static M? SyncGeneric<M>(in MetaSyncContext ctx, M? v, Key key, MetaSyncFieldOpts opts) where M : BaseMetaStruct, new()
@@ -248,9 +248,43 @@ public static class MetaIO
         return v;
     }
 
+    /// <summary>Begins to read or write a list. Returns its length, or -1 if the field is skipped or missing. SyncEndList ends the list.</summary>
+    public static int SyncBeginList<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts)
+    {
+        if (BeginWrite(ctx, key, opts))
+        {
+            int count = v?.Count ?? 0;
+            ctx.writer!.PushArray(count);
+            return count;
+        }
+        if (!BeginRead(ctx, key, opts))
+            return -1;
+        ctx.reader!.PushArray();
+        ctx.reader.GetArraySize(out int size);
+        ClearList(ref v);
+        v.EnsureCapacity(Math.Min(size, ctx.reader.BytesLeft));         // a damaged size could ask for too much memory
+        return size;
+    }
+
+    /// <param name="count">The result of SyncBeginList.</param>
+    public static void SyncEndList(in MetaSyncContext ctx, int count)
+    {
+        if (count < 0)
+            return;
+        ctx.reader?.PopArray();
+        ctx.writer?.PopArray();
+    }
+
+    /// <summary>Whether an exception only says that an optional field is missing in the data.</summary>
+    public static bool CanSkipOptionalRead(MetaException e, MetaSyncFieldOpts opts)
+    {
+        bool isMissing = e.err is MetaError.NO_KEY_VALUE or MetaError.CONTAINER_FULL;
+        return isMissing && (opts & MetaSyncFieldOpts.REQUIRED) == 0;
+    }
+
     static void SyncNumbers<T>(in MetaSyncContext ctx, ref List<T> v, Key key, MetaSyncFieldOpts opts) where T : unmanaged
     {
-        int count = BeginList(ctx, ref v, key, opts);
+        int count = SyncBeginList(ctx, ref v, key, opts);
         for (int i = 0; i < count; i++)
         {
             T element = ctx.is_read ? default : v[i];
@@ -258,7 +292,7 @@ public static class MetaIO
             if (ctx.is_read)
                 v.Add(element);
         }
-        EndList(ctx, count);
+        SyncEndList(ctx, count);
     }
 
     static bool BeginWrite(in MetaSyncContext ctx, Key key, MetaSyncFieldOpts opts)
@@ -279,31 +313,5 @@ public static class MetaIO
         if ((opts & MetaSyncFieldOpts.REQUIRED) != 0)
             throw new MetaException(missing);
         return false;
-    }
-
-    /// <summary>Begins to read or write a list. Returns its length, or -1 if the field is skipped or missing.</summary>
-    static int BeginList<T>(in MetaSyncContext ctx, ref List<T> v, Key key, MetaSyncFieldOpts opts)
-    {
-        if (BeginWrite(ctx, key, opts))
-        {
-            int count = v?.Count ?? 0;
-            ctx.writer!.PushArray(count);
-            return count;
-        }
-        if (!BeginRead(ctx, key, opts))
-            return -1;
-        ctx.reader!.PushArray();
-        ctx.reader.GetArraySize(out int size);
-        ClearList(ref v);
-        v.EnsureCapacity(Math.Min(size, ctx.reader.BytesLeft));         // a damaged size could ask for too much memory
-        return size;
-    }
-
-    static void EndList(in MetaSyncContext ctx, int count)
-    {
-        if (count < 0)
-            return;
-        ctx.reader?.PopArray();
-        ctx.writer?.PopArray();
     }
 }
