@@ -20,6 +20,13 @@ namespace Korvel
             while (read > 0);
             return total;
         }
+
+        public static byte[] ReadRest(this Stream src)
+        {
+            var rest = new MemoryStream();
+            src.CopyToEx(rest);
+            return rest.ToArray();
+        }
     }
 
     /// <summary>Two text buffers, which Get returns in turn. Do not keep a buffer, because Get clears it later.</summary>

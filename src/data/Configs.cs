@@ -39,7 +39,7 @@ public sealed class Configs
     readonly Func<uint, Type?> class_id2type_;
     readonly Dictionary<uint, int> ids = [], strids = [];
     readonly List<ConfEntry> data = [];
-    readonly MsgPackDataReader entry_msgp_reader = new(default, MsgPackFormat.Flattened);
+    readonly MsgPackDataReader entry_msgp_reader = new(ReadOnlyMemory<byte>.Empty, MsgPackFormat.Flattened);
     ReadOnlyMemory<byte> source;
 
     public Configs(Func<uint, IMetaStruct?> factory, Func<uint, Type?> class_id2type)
@@ -51,6 +51,13 @@ public sealed class Configs
 
     /// <summary>True to throw if a record cannot be read, false to log the error.</summary>
     public bool strict_loading_verification { get; set; } = true;
+
+    /// <summary>Reads a whole stream, which can be closed afterwards.</summary>
+    public void Load(Stream source_)
+    {
+        source_.Position = 0;
+        Load(source_.ReadRest());
+    }
 
     /// <summary>Reads the list of records in the bundle. The caller must not change the bytes afterwards.</summary>
     public void Load(ReadOnlyMemory<byte> source_)

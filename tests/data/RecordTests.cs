@@ -60,6 +60,9 @@ public class RecordTests
         var body = new MsgPackDataWriter();
         MetaIO.Write(goals, body, MetaSyncOpts.NONE);
         Assert.EndsWith("A5676F616C739184A3246964CE0DD6E9DAA469636F6EA161A464657363A0A47479706502", Convert.ToHexString(body.Written));
+        var stream = new MemoryStream();
+        MetaIO.Write(goals, new MsgPackDataWriter(stream), MetaSyncOpts.NONE);
+        Assert.Equal(body.Written.ToArray(), stream.ToArray());
     }
 
     [Fact]

@@ -33,6 +33,9 @@ public sealed class MsgPackDataReader : IDataReader
         Reset(source);
     }
 
+    /// <summary>Reads the rest of a stream, which can be closed afterwards.</summary>
+    public MsgPackDataReader(Stream stream, MsgPackFormat format = MsgPackFormat.AssocKeys) : this(stream.ReadRest(), format) { }
+
     public MsgPackFormat format { get; set; }
 
     public int Position

@@ -15,7 +15,12 @@ public sealed class MsgPackDataWriter : IDataWriter
         Reset();
     }
 
+    public MsgPackDataWriter(Stream stream, MsgPackFormat format = MsgPackFormat.AssocKeys) : this(format) => this.stream = stream;
+
     public MsgPackFormat format { get; set; }
+
+    /// <summary>Receives each value as soon as it is written. If it is null, <see cref="Written"/> collects the values.</summary>
+    public Stream? stream { get; set; }
 
     public int Length { get; private set; }
 
@@ -125,6 +130,7 @@ public sealed class MsgPackDataWriter : IDataWriter
         else if (size <= ushort.MaxValue) Put(0xDA, 2, (ulong)size);
         else Put(0xDB, 4, (ulong)size);
         Length += Encoding.UTF8.GetBytes(text, Room(size));
+        PassOn();
     }
 
     void PutHead(int length, byte small, byte large)
@@ -141,6 +147,15 @@ public sealed class MsgPackDataWriter : IDataWriter
         if (size > 0)
             BinaryPrimitives.WriteUInt64BigEndian(room[1..], bits << 64 - size * 8);
         Length += 1 + size;
+        PassOn();
+    }
+
+    void PassOn()
+    {
+        if (stream == null)
+            return;
+        stream.Write(Written);
+        Length = 0;
     }
 
     Span<byte> Room(int size)
