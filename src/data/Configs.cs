@@ -206,4 +206,34 @@ public static class ConfigExtensions
 {
     public static uint ToCrc32(this string id) =>
         id.Length <= 256 ? Hash.CRC32(id) : throw new ArgumentException($"\"{id[..40]}...\" is too long for an id");
+
+    /// <summary>Replaces the content of a stream, and goes to its beginning.</summary>
+    public static void SetData(this MemoryStream stream, byte[] bytes, int offset, int count)
+    {
+        stream.Capacity = Math.Max(stream.Capacity, bytes.Length);
+        stream.SetLength(0);
+        stream.Write(bytes, offset, count);
+        stream.Position = 0;
+    }
+
+    public static int CopyToExt(this Stream source, Stream destination) => source.CopyToEx(destination);
+}
+
+/// <summary>Three byte buffers, which Get returns in turn. Do not keep a buffer, because the third call after this one returns it again.</summary>
+public static class TempBuffer
+{
+    [ThreadStatic] static byte[][]? _buffers;
+    [ThreadStatic] static uint _next;
+
+    public static byte[] Get() => Get(0);
+
+    /// <summary>Returns a buffer with at least this size in bytes. It can contain old data.</summary>
+    public static byte[] Get(int size)
+    {
+        _buffers ??= [new byte[512], new byte[512], new byte[512]];
+        ref byte[] buffer = ref _buffers[_next++ % 3];
+        if (buffer.Length < size)
+            Array.Resize(ref buffer, size);
+        return buffer;
+    }
 }
