@@ -243,6 +243,9 @@ public class CompilerTests
         vm.TryFindFuncAddr("m.Wait", out var address);
         var fiber = vm.Start(address, default);
         Assert.True(vm.Tick(fiber));
+        var waiting = new List<VM.TraceItem>();
+        fiber.GetStackTrace(waiting);
+        Assert.Equal([("Inner", 10), ("Wait", 5)], waiting.Select(item => (item.func, item.line)));
         vm.Stop(fiber);
         Assert.False(vm.Tick(fiber));
         Assert.Equal("3421", Run(vm, "m.Log").Results[0]);

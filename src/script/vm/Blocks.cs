@@ -69,7 +69,7 @@ public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
 /// <summary>A block with its own ExecState, which stores the address, the stack and the open calls of its code.</summary>
 abstract class StrandBlock : Coroutine, IDeferSupport
 {
-    protected readonly VM.ExecState exec = new();
+    internal readonly VM.ExecState exec = new();
     readonly List<DeferBlock> defers = [];
 
     public void RegisterDefer(DeferBlock block) => defers.Add(block);

@@ -37,7 +37,7 @@ public sealed partial class VM
     {
         try
         {
-            failure.Data[Calls] ??= GetCalls();
+            failure.Data[Calls] ??= GetCalls(running);
         }
         catch (Exception)
         {
@@ -57,12 +57,12 @@ public sealed partial class VM
             first.Data[CleanUp] = new List<Exception> { new Error(failure) };
     }
 
-    /// <summary>Returns the calls that led to the code that is running, the innermost first.</summary>
-    List<TraceItem> GetCalls()
+    /// <summary>Returns the calls that led to the code of a function or block, the innermost first.</summary>
+    static List<TraceItem> GetCalls(ExecState? innermost)
     {
         var calls = new List<TraceItem>();
-        int ip = running?.ip ?? 0;
-        for (var strand = running; strand != null; strand = strand.outer)
+        int ip = innermost?.ip ?? 0;
+        for (var strand = innermost; strand != null; strand = strand.outer)
             // The first frame of a fiber is left out. It belongs to no function and only receives the results.
             for (int i = strand.frames.Count - 1; i >= (strand.outer == null ? 1 : 0); i--)
             {
@@ -82,5 +82,5 @@ public sealed partial class VM
     }
 
     /// <summary>Returns the script calls that led to the current native function, as text.</summary>
-    public string GetStackTrace() => Error.ToString(GetCalls());
+    public string GetStackTrace() => Error.ToString(GetCalls(running));
 }

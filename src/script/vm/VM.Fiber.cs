@@ -78,6 +78,17 @@ public sealed partial class VM
 
         internal Frame frame0 => exec.frames[0];
 
+        /// <summary>Returns the calls that led to the place where the fiber runs or waits, as text. Helps to find out why a script does not continue.</summary>
+        public string GetStackTrace()
+        {
+            var calls = new List<TraceItem>();
+            GetStackTrace(calls);
+            return Error.ToString(calls);
+        }
+
+        /// <summary>Adds the calls that led to the place where the fiber runs or waits, the innermost first.</summary>
+        public void GetStackTrace(List<TraceItem> info) => info.AddRange(GetCalls(Innermost()));
+
         internal static Fiber New(VM vm)
         {
             var pool = vm.fibers_pool;
@@ -127,6 +138,18 @@ public sealed partial class VM
             vm.fibers_pool.Push(this);
             if (failure != null)
                 throw new Error(failure);
+        }
+
+        /// <summary>Returns the state of the innermost block in which the fiber runs or waits. Branches of "paral" that wait do not count.</summary>
+        ExecState Innermost()
+        {
+            for (var strand = vm.running; strand != null; strand = strand.outer)
+                if (strand == exec)
+                    return vm.running!;
+            var innermost = exec;
+            while (innermost.coroutine is StrandBlock block)
+                innermost = block.exec;
+            return innermost;
         }
 
         /// <summary>Ends all calls of the fiber, the innermost first, and runs their deferred code.</summary>
