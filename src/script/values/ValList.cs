@@ -69,6 +69,19 @@ public sealed class ValList : ValRefcounted
     /// <summary>Searches for the same Val object, not for an equal value.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
+    /// <summary>Whether the list contains this Val object. An equal value does not count.</summary>
+    public bool Contains(Val value) => IndexOf(value) >= 0;
+
+    /// <summary>Removes this Val object. Returns false if the list does not contain it.</summary>
+    public bool Remove(Val value)
+    {
+        int index = IndexOf(value);
+        if (index < 0)
+            return false;
+        RemoveAt(index);
+        return true;
+    }
+
     protected internal override void Del()
     {
         Clear();
