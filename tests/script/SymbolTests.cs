@@ -62,6 +62,29 @@ public class SymbolTests
     }
 
     [Fact]
+    public void Methods_find_their_arguments_and_the_namespace_of_their_class_but_no_members_without_an_object()
+    {
+        var ns = new Module(new Types(), "", "").ns.Nest("zoo");
+        var dog = new ClassSymbolScript(null, "Dog");
+        ns.Define(dog);
+        ns.Define(new EnumSymbolNative(null, "Mood", null));
+        var (bark, make) = (Function("Bark", FuncAttrib.None), Function("Make", FuncAttrib.Static));
+        dog.Define(new FieldSymbolScript(null, "name", Types.String));
+        dog.Define(bark);
+        dog.Define(make);
+
+        Assert.Equal([true, true, false, false], new[] { "loud", "Mood", "name", "Bark" }.Select(name => bark.R().ResolveNamedByPath(name) != null));
+        Assert.Same(bark, make.R().ResolveNamedByPath("Bark"));
+
+        static FuncSymbolScript Function(string name, FuncAttrib attribs)
+        {
+            var function = new FuncSymbolScript { name = name, attribs = attribs };
+            function.Define(new FuncArgSymbol("loud", Types.Bool));
+            return function;
+        }
+    }
+
+    [Fact]
     public void Long_error_messages_lose_only_their_middle()
     {
         Assert.Equal("@(0,0) : " + new string('a', 200), new SymbolError(null, new string('a', 200)).Message);

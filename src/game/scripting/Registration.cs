@@ -168,7 +168,7 @@ public sealed class Registration
         var symbol = new ClassSymbolNative(Here, words[0], null, typeof(System.Collections.IList));
         var info = new NativeInfo(words[0], _types.T(element));
         _types.ns.Define(symbol);
-        symbol.Define(new FieldSymbol(Here, "Count", new(Types.Int), static (_, ctx, result, _) => result.SetInt(((System.Collections.IList)Owner(ctx)).Count), null));
+        symbol.Define(new FieldSymbol(Here, "Count", Types.Int, static (_, ctx, result, _) => result.SetInt(((System.Collections.IList)Owner(ctx)).Count), null));
         symbol.Define(new FuncSymbolNative(Here, "At", _types.T(element), (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             int index = Numbers.ToInt32(stack.PopRelease().num);
@@ -185,7 +185,7 @@ public sealed class Registration
                 case var record: result.SetObj(record, info.Result); break;
             }
             return null;
-        }, new FuncArgSymbol("idx", new(Types.Int))));
+        }, new FuncArgSymbol("idx", Types.Int)));
         _classes.Add(symbol);
     }
 

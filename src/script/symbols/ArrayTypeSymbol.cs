@@ -58,7 +58,7 @@ public sealed class GenericArrayTypeSymbol : ArrayTypeSymbol, IEphemeral
         if (item_type.IsEmpty)
             throw new Exception("Invalid item type");
         name = "[]" + item_type.path;
-        Proxy<IType> any = item_type, number = new(Types.Int), none = new(Types.Void);
+        Proxy<IType> any = item_type, number = Types.Int, none = Types.Void;
         creator = static (frame, result, type) => result.SetObj(ValList.New(frame.vm), type);
         Define(new FuncSymbolNative(null, "Add", none, Add, new FuncArgSymbol("o", any)));
         Define(new FuncSymbolNative(null, "RemoveAt", none, RemoveAt, new FuncArgSymbol("idx", number)));

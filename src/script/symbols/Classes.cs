@@ -62,6 +62,12 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
 
     public static bool IsBinaryOp(string op) => BinaryOps.Contains(op);
 
+    /// <summary>Returns the name of the native function that reads a static field of this class.</summary>
+    public string GetNativeStaticFieldGetFuncName(FieldSymbol fld) => $"$__{this.GetFullPath()}_get_{fld.name}";
+
+    /// <summary>Returns the name of the native function that sets a static field of this class.</summary>
+    public string GetNativeStaticFieldSetFuncName(FieldSymbol fld) => $"$__{this.GetFullPath()}_set_{fld.name}";
+
     public virtual void Define(Symbol sym)
     {
         if (sym is FuncSymbol function && IsBinaryOp(sym.name))
@@ -102,15 +108,14 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
     void DefineStaticAccessors(FieldSymbol field)
     {
         var functions = this.GetNamespace()!.module!.nfuncs;
-        string path = this.GetFullPath();
-        functions.Index(new FuncSymbolNative(origin, $"$__{path}_get_{field.name}", field.type, (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        functions.Index(new FuncSymbolNative(origin, GetNativeStaticFieldGetFuncName(field), field.type, (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             var result = Val.New(frame.vm);
             field.getter!(frame, null!, result, field);
             stack.Push(result);
             return null;
         }));
-        functions.Index(new FuncSymbolNative(origin, $"$__{path}_set_{field.name}", field.type, (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        functions.Index(new FuncSymbolNative(origin, GetNativeStaticFieldSetFuncName(field), field.type, (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             var value = stack.Pop();
             field.setter!(frame, null!, value, field);

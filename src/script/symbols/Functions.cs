@@ -117,6 +117,12 @@ public sealed class TupleType : IType, IEphemeral, IEquatable<TupleType>
         Update();
     }
 
+    public void Add(Proxy<IType> item)
+    {
+        items.Add(item);
+        Update();
+    }
+
     public bool Equals(TupleType? o) => o is not null && (ReferenceEquals(this, o) || items.SequenceEqual(o.items));
 
     public override bool Equals(object? other) => Equals(other as TupleType);
@@ -206,7 +212,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
 
     public Symbol? Resolve(string name) => members.Find(name);
 
-    public IScope? GetFallbackScope() => scope;
+    public IScope? GetFallbackScope() => scope is ClassSymbolScript type && !this.IsStatic() ? new EnforceThisScope(type) : scope;
 
     public SymbolsStorage GetSymbolsIterator() => members;
 
@@ -227,6 +233,14 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
         Marshall.Sync(ctx, _signature);
         Marshall.Sync(ctx, ref _scope_idx);
         Marshall.Sync(ctx, members);
+    }
+
+    /// <summary>A class as its own methods see it. Fields and methods are hidden: code has to name the object to which they belong.</summary>
+    public sealed record EnforceThisScope(ClassSymbolScript cs) : IScope
+    {
+        public Symbol? Resolve(string name) => cs.Resolve(name) is var found and not (VariableSymbol or FuncSymbol) ? found : null;
+
+        public IScope? GetFallbackScope() => cs.scope;
     }
 }
 

@@ -46,7 +46,7 @@ public sealed class GenericMapTypeSymbol : MapTypeSymbol, IEphemeral
         if (val_type.IsEmpty)
             throw new Exception("Invalid value type");
         name = $"[{key_type.path}]{val_type.path}";
-        Proxy<IType> number = new(Types.Int), none = new(Types.Void), flag = new(Types.Bool);
+        Proxy<IType> number = Types.Int, none = Types.Void, flag = Types.Bool;
         FuncArgSymbol Key() => new("key", key_type);
         creator = static (frame, result, type) => result.SetObj(ValMap.New(frame.vm), type);
         Define(new FuncSymbolNative(null, "Add", none, Add, Key(), new FuncArgSymbol("val", val_type)));

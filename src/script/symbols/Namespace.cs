@@ -38,6 +38,9 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
 
     public INamed? ResolveNamedByPath(string path) => this.ResolveSymbolByPath(path);
 
+    /// <summary>Returns this namespace, followed by those that are directly linked to it.</summary>
+    public IEnumerable<Namespace> GetIterator() => links.Prepend(this);
+
     public void Define(Symbol sym)
     {
         if (Resolve(sym.name) != null)
@@ -64,15 +67,15 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
 
     public void Link(Namespace other)
     {
-        if (TryLink(other) is { } conflict)
-            throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
+        if (TryLink(other).local is { } taken)
+            throw new SymbolError(taken, $"already defined symbol '{taken.name}'");
     }
 
-    /// <summary>Makes another namespace's symbols visible in this one. If a name is already taken, returns the symbol that has it, otherwise null.</summary>
-    public Symbol? TryLink(Namespace other)
+    /// <summary>Makes another namespace's symbols visible in this one, unless both have a symbol with the same name.</summary>
+    public LinkConflict TryLink(Namespace other)
     {
         if (links.Contains(other))
-            return null;
+            return default;
         for (int i = 0; i < other.members.Count; i++)
         {
             var theirs = other.members[i];
@@ -87,23 +90,24 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
                 }
                 else if (local is Namespace own)
                 {
-                    if (own.TryLink(nested) is { } conflict)
+                    var conflict = own.TryLink(nested);
+                    if (!conflict.Ok)
                         return conflict;
                 }
                 else
-                    return local;
+                    return new(local, theirs);
             }
             else if (local != null)
-                return local;
+                return new(local, theirs);
         }
         links.Add(other);
-        return null;
+        return default;
     }
 
     public SymbolsStorage GetSymbolsIterator()
     {
         var all = new SymbolsStorage(this);
-        foreach (var part in links.Prepend(this))
+        foreach (var part in GetIterator())
             for (int i = 0; i < part.members.Count; i++)
                 if (part.members[i] is not Namespace || !all.Contains(part.members[i].name))
                     all.Add(part.members[i]);
@@ -129,6 +133,12 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         ForAllLocalSymbols(symbol => { if (symbol is ClassSymbolScript found) classes.Add(found); });
         foreach (var found in classes)
             found.Setup();
+    }
+
+    /// <summary>Two symbols with the same name, which prevent a link. Both are null if the link was made.</summary>
+    public readonly record struct LinkConflict(Symbol? local, Symbol? other)
+    {
+        public bool Ok => local == null && other == null;
     }
 }
 
@@ -206,6 +216,9 @@ public static class ScopeExtensions
         return null;
     }
 
+    /// <summary>Returns a resolver that begins its search in this scope.</summary>
+    public static INamedResolver R(this IScope scope) => new Scope2Resolver(scope);
+
     public static Proxy<IType> T(this INamedResolver resolver, IType type) => new(type);
 
     public static Proxy<IType> T(this INamedResolver resolver, string name) => new(resolver, name);
@@ -213,8 +226,16 @@ public static class ScopeExtensions
     public static Proxy<IType> TArr(this INamedResolver resolver, Proxy<IType> item) => new(new GenericArrayTypeSymbol(null, item));
 
     public static Proxy<IType> TFunc(this INamedResolver resolver, bool is_coro, Proxy<IType> ret, params Proxy<IType>[] args) =>
-        new(new FuncSignature(is_coro ? FuncSignatureAttrib.Coro : FuncSignatureAttrib.None, ret, args));
+        resolver.TFunc(is_coro ? FuncSignatureAttrib.Coro : FuncSignatureAttrib.None, ret, args);
+
+    public static Proxy<IType> TFunc(this INamedResolver resolver, FuncSignatureAttrib attribs, Proxy<IType> ret, params Proxy<IType>[] args) =>
+        new(new FuncSignature(attribs, ret, args));
 
     /// <summary>Returns the type of a function result that consists of several values.</summary>
     public static Proxy<IType> Tuple(this INamedResolver resolver, params Proxy<IType>[] items) => new(new TupleType(items));
+
+    sealed record Scope2Resolver(IScope scope) : INamedResolver
+    {
+        public INamed? ResolveNamedByPath(string path) => scope.ResolveSymbolByPath(path);
+    }
 }

@@ -75,7 +75,5 @@ public struct Proxy<T> : IEquatable<Proxy<T>>, IMarshallable where T : class, IN
         named = (T?)inline;
     }
 
-    public static implicit operator Proxy<T>(T named) => new(named);
-
     static string PathOf(T named) => named is Symbol symbol and not ArrayTypeSymbol and not MapTypeSymbol ? symbol.GetFullPath() : named.GetName();
 }

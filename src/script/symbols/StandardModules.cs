@@ -5,7 +5,7 @@ static class StandardModules
 {
     public static void DefineBuiltins(Types types)
     {
-        Proxy<IType> none = new(Types.Void), number = new(Types.Int);
+        Proxy<IType> none = Types.Void, number = Types.Int;
         types.ns.Define(new FuncSymbolNative(null, "$yield", none, static (VM.Frame frame, ValStack _, FuncArgsInfo _, ref BHS _) =>
             CoroutinePool.New<CoroutineYield>(frame.vm)));
         types.ns.Define(new FuncSymbolNative(null, "suspend", FuncAttrib.Coro, none, 0, static (VM.Frame frame, ValStack _, FuncArgsInfo _, ref BHS _) =>
@@ -28,7 +28,7 @@ static class StandardModules
             stack.Push(Val.NewObj(frame.vm, subject.type, Types.ClassType));
             subject.Release();
             return null;
-        }, new FuncArgSymbol("o", new(Types.Any))));
+        }, new FuncArgSymbol("o", Types.Any)));
         return module;
     }
 
@@ -36,16 +36,16 @@ static class StandardModules
     {
         var module = new Module(types, "std/io", "");
         var ns = module.ns.Nest("std").Nest("io");
-        ns.Define(new FuncSymbolNative(null, "Write", new(Types.Void), static (VM.Frame _, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        ns.Define(new FuncSymbolNative(null, "Write", Types.Void, static (VM.Frame _, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             Console.Write(stack.PopRelease().str);
             return null;
-        }, new FuncArgSymbol("s", new(Types.String))));
-        ns.Define(new FuncSymbolNative(null, "WriteLine", new(Types.Void), static (VM.Frame _, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        }, new FuncArgSymbol("s", Types.String)));
+        ns.Define(new FuncSymbolNative(null, "WriteLine", Types.Void, static (VM.Frame _, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             Console.WriteLine(stack.PopRelease().str);
             return null;
-        }, new FuncArgSymbol("s", new(Types.String))));
+        }, new FuncArgSymbol("s", Types.String)));
         return module;
     }
 

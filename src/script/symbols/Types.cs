@@ -35,6 +35,8 @@ public sealed class BuiltinType(string name, uint class_id) : Symbol(null, name)
     public override uint ClassId() => class_id;
 
     public override void Sync(marshall.SyncContext ctx) { }
+
+    public static implicit operator Proxy<IType>(BuiltinType type) => new(type);
 }
 
 /// <summary>The type "string". Unlike the other built-in types, it has members.</summary>
@@ -45,6 +47,8 @@ public sealed class StringSymbol() : ClassSymbolNative(null, "string", null, typ
     public override void Sync(marshall.SyncContext ctx) { }
 
     public override string ToString() => name;
+
+    public static implicit operator Proxy<IType>(StringSymbol type) => new(type);
 }
 
 public sealed class Types : INamedResolver
@@ -52,8 +56,8 @@ public sealed class Types : INamedResolver
     public static readonly BuiltinType Bool = new("bool", 2);
     public static readonly StringSymbol String = new();
     public static readonly BuiltinType Int = new("int", 1), Float = new("float", 4), Void = new("void", 5), Any = new("any", 6);
-    public static readonly GenericArrayTypeSymbol Array = new(null, new(Any));
-    public static readonly GenericMapTypeSymbol Map = new(null, new(Any), new(Any));
+    public static readonly GenericArrayTypeSymbol Array = new(null, Any);
+    public static readonly GenericMapTypeSymbol Map = new(null, Any, Any);
     public static readonly BuiltinType Var = new("var", 8), Null = new("null", 7);
 
     /// <summary>Whether values of this type consist of a single number.</summary>
@@ -64,7 +68,7 @@ public sealed class Types : INamedResolver
 
     static Types()
     {
-        Proxy<IType> number = new(Int), text = new(String);
+        Proxy<IType> number = Int, text = String;
         String.Define(new FieldSymbol(null, "Count", number, static (_, ctx, result, _) => result.SetInt(ctx.str!.Length), null));
         String.Define(new FuncSymbolNative(null, "At", text, At, new FuncArgSymbol("i", number)));
         String.Define(new FuncSymbolNative(null, "IndexOf", number, IndexOf, new FuncArgSymbol("s", text)));
