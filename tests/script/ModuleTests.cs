@@ -80,6 +80,16 @@ public class ModuleTests
     }
 
     [Fact]
+    public void Constants_with_the_same_content_stay_equal_after_their_first_use()
+    {
+        Const used = new(Types.Int), unused = new(Types.Int);
+        Assert.Same(Types.Int, used.Type);
+        Assert.Equal(unused, used);
+        Assert.Equal(unused.GetHashCode(), used.GetHashCode());
+        Assert.NotEqual(new Const("int"), used);
+    }
+
+    [Fact]
     public void Damaged_modules_are_refused_without_using_up_memory()
     {
         var types = new Types();

@@ -8,11 +8,14 @@ public sealed record ModulePath(string name, string file_path);
 
 public sealed class Module
 {
-    public Module(Types ts, string name, string file_path)
+    public Module(Types ts, string name, string file_path) : this(ts, new(name, file_path), new Namespace()) { }
+
+    /// <summary>Creates a module that takes over a namespace.</summary>
+    public Module(Types ts, ModulePath path, Namespace ns)
     {
-        (this.ts, path) = (ts, new(name, file_path));
+        (this.ts, this.path, this.ns) = (ts, path, ns);
         nfuncs = ts.nfunc_index;
-        ns = new Namespace(this, "");
+        ns.module = this;
     }
 
     public ModulePath path { get; internal set; }
@@ -59,6 +62,13 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     /// <summary>The script function to which this constant refers. Throws if it refers to anything else.</summary>
     public FuncSymbolScript Function => _function ??= (FuncSymbolScript)Named!;
+
+    public bool Equals(Const? o) => o != null && Content.Equals(o.Content);
+
+    public override int GetHashCode() => Content.GetHashCode();
+
+    /// <summary>Everything that two equal constants have in common.</summary>
+    (ConstType, double, string, Proxy<IType>, Proxy<INamed>) Content => (type, num, str, itype, inamed);
 
     public Val ToVal(VM vm) => type switch
     {
@@ -152,7 +162,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         foreach (string import in imports)
             on_import?.Invoke(module.name, import);
         if (symbols != null)
-            Marshall.Sync(SyncContext.NewReader(new(symbols), factory), module.ns);
+            Marshall.Stream2Obj(symbols, module.ns, factory);
         module.ns.Link(types.ns);
         module.ns.ForAllLocalSymbols(symbol =>
         {

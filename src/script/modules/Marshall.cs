@@ -91,6 +91,16 @@ public static class Marshall
         End(ctx);
     }
 
+    public static T Stream2Obj<T>(ReadOnlyMemory<byte> source, IFactory factory) where T : IMarshallable, new()
+    {
+        var made = new T();
+        Stream2Obj(source, made, factory);
+        return made;
+    }
+
+    /// <summary>Reads the fields of an existing object.</summary>
+    public static void Stream2Obj(ReadOnlyMemory<byte> source, IMarshallable obj, IFactory factory) => Sync(SyncContext.NewReader(new(source), factory), obj);
+
     /// <summary>Reads or writes an object together with its class id. The object can be null.</summary>
     public static void SyncGeneric(SyncContext ctx, ref IMarshallableGeneric? v)
     {
@@ -156,9 +166,22 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     /// <summary>The first byte of the value that was read last, for error messages.</summary>
     byte _first;
 
-    public int Position { get; set; }
+    public int Position { get; private set; }
 
     public int BytesLeft => source.Length - Position;
+
+    /// <summary>Number of values that follow the next one in the current list or object. -1 if it is unknown, 0 outside of lists and objects.</summary>
+    public int SpaceLeft => !structs_pos.TryPeek(out var open) ? 0 : open.max < 0 ? -1 : open.max - open.curr - 1;
+
+    /// <summary>Whether the current list or object has a next value.</summary>
+    public bool SpaceIsValid => !structs_pos.TryPeek(out var open) || open.max < 0 || open.curr < open.max;
+
+    /// <summary>Continues at another position, outside of all lists and objects.</summary>
+    public void SetPos(int position)
+    {
+        Position = position;
+        structs_pos.Clear();
+    }
 
     public int ReadI32()
     {
@@ -218,7 +241,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
 
     void CheckSpace()
     {
-        if (structs_pos.TryPeek(out var open) && open.max >= 0 && open.curr >= open.max)
+        if (!SpaceIsValid)
             throw new Error(ErrorCode.INVALID_POS, "");
     }
 

@@ -28,6 +28,13 @@ public sealed class ModuleLoader : IModuleLoader
     public ModuleLoader(Types types, ReadOnlyMemory<byte> bundle)
     {
         this.types = types;
+        Init(bundle);
+    }
+
+    /// <summary>Replaces the bundle. Modules that are already loaded stay as they are.</summary>
+    public void Init(ReadOnlyMemory<byte> bundle)
+    {
+        name2entry.Clear();
         var reader = new MsgPackDataReader(bundle);
         Util.Verify((reader.ReadI32() & 0xFF) == Header);
         Util.Verify(reader.ReadI32() == Version);
