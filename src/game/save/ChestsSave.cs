@@ -12,6 +12,20 @@ public sealed class Chest
     public uint Progress { get; internal set; }
 
     public uint MaxProgress { get; internal set; }
+
+    public void Load(DataChest data)
+    {
+        ProtoId = data.proto_id;
+        Placement = data.placement;
+        LocationId = data.location;
+        Progress = data.progress;
+        MaxProgress = data.max_progress;
+    }
+
+    public DataChest Save() => new()
+    {
+        proto_id = ProtoId, placement = Placement, location = LocationId, progress = Progress, max_progress = MaxProgress,
+    };
 }
 
 /// <summary>The chests that the player has not opened yet.</summary>
@@ -29,27 +43,23 @@ public sealed class ChestsSave : IPersistent
     public void Load(DataGame data)
     {
         _chests.Clear();
-        foreach (var chest in data.chests.chests)
+        foreach (var saved in data.chests.chests)
         {
-            if (G.Configs.Find<ConfLootChest>(chest.proto_id) == null)
+            if (G.Configs.Find<ConfLootChest>(saved.proto_id) == null)
             {
-                GameData.LeaveOut($"There is no chest {chest.proto_id}");
+                GameData.LeaveOut($"There is no chest {saved.proto_id}");
                 continue;
             }
-            _chests.Add(new()
-            {
-                ProtoId = chest.proto_id, Placement = chest.placement, LocationId = chest.location, Progress = chest.progress, MaxProgress = chest.max_progress,
-            });
+            var chest = new Chest();
+            chest.Load(saved);
+            _chests.Add(chest);
         }
         SagaChestIndex = data.chests.saga_chest_idx;
     }
 
     public void Save(DataGame data)
     {
-        data.chests.chests = _chests.ConvertAll(chest => new DataChest
-        {
-            proto_id = chest.ProtoId, placement = chest.Placement, location = chest.LocationId, progress = chest.Progress, max_progress = chest.MaxProgress,
-        });
+        data.chests.chests = _chests.ConvertAll(chest => chest.Save());
         data.chests.saga_chest_idx = SagaChestIndex;
     }
 

@@ -1,19 +1,26 @@
 namespace Korvel.Vosk;
 
+public enum DifficultyType : long
+{
+    EASY = 0,
+    NORMAL = 1,
+    HARD = 2,
+}
+
 /// <summary>The strength of enemies in each level or wave, for three degrees of difficulty.</summary>
 public sealed class DifficultyData(uint id)
 {
     readonly ConfGameProgression _conf = G.Configs.Get<ConfGameProgression>(id);
 
-    public List<ConfLevelDifficulty> GetDifficultyByType(long type) => type switch
+    public List<ConfLevelDifficulty> GetDifficultyByType(DifficultyType type) => type switch
     {
-        0 => _conf.easy,
-        2 => _conf.hard,
+        DifficultyType.EASY => _conf.easy,
+        DifficultyType.HARD => _conf.hard,
         _ => _conf.normal,
     };
 
     /// <summary>Returns the strength of enemies in a level or wave. If the table is too short, returns its last row.</summary>
-    public ConfLevelDifficulty GetLevelStats(long type, int index)
+    public ConfLevelDifficulty GetLevelStats(DifficultyType type, int index)
     {
         var rows = GetDifficultyByType(type);
         return rows[Math.Min(Math.Max(index, 0), rows.Count - 1)];
@@ -26,7 +33,7 @@ public sealed class DifficultyProgression
 
     /// <param name="overriden_idx">Index of the level, or a negative number for the level that the player has reached.</param>
     public ConfLevelDifficulty GetMapLevelStats(int overriden_idx) => _map.GetLevelStats(
-        G.RemoteConfigs.GetValue(RemoteConfigs.GAME_DIFFICULTY)!.LongValue,
+        (DifficultyType)G.RemoteConfigs.GetValue(RemoteConfigs.GAME_DIFFICULTY)!.LongValue,
         overriden_idx < 0 ? Save.Progress.GetCompletedLevels() : overriden_idx);
 
     public ConfLevelDifficulty GetMissionWaveStats(int wave_idx, EnumWeaponType type)
@@ -37,6 +44,6 @@ public sealed class DifficultyProgression
             EnumWeaponType.ASSAULT_RIFLE => _rifle,
             _ => _pistol,
         };
-        return curve.GetLevelStats(G.RemoteConfigs.GetValue(RemoteConfigs.MISSIONS_DIFFICULTY)!.LongValue, wave_idx);
+        return curve.GetLevelStats((DifficultyType)G.RemoteConfigs.GetValue(RemoteConfigs.MISSIONS_DIFFICULTY)!.LongValue, wave_idx);
     }
 }
