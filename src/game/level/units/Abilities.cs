@@ -7,18 +7,21 @@ public struct Abilities
 {
     public enum Intention { OK, TOGGLE, BUSY, NO_STAMINA, COOLDOWN }
 
-    List<Ability>? _items;
+    [NotForScripts] public List<Ability>? items;
 
     [NotForScripts]
-    public void Add(ConfAbility conf) => (_items ??= []).Add(new(conf, 0));
+    public void Add(ConfAbility conf) => (items ??= []).Add(new(conf, 0));
 
     [NotForScripts]
-    public readonly Ability? GetActive() => _items?.Find(ability => ability.State != EnumAbilityState.NONE);
+    public readonly Ability? GetActive() => items?.Find(ability => ability.State != EnumAbilityState.NONE);
 
     [NotForScripts]
-    public readonly Ability? GetAbility(ConfAbility conf) => _items?.Find(ability => ReferenceEquals(ability.Conf, conf));
+    public readonly Ability? GetAbility(ConfAbility conf) => items?.Find(ability => ReferenceEquals(ability.Conf, conf));
 
-    public readonly ConfAbility? FindAbility(string name) => _items?.Find(ability => ability.Conf.name == name)?.Conf;
+    [NotForScripts]
+    public readonly Ability? Find(string name) => items?.Find(ability => ability.Conf.name == name);
+
+    public readonly ConfAbility? FindAbility(string name) => Find(name)?.Conf;
 
     public readonly void SetState(ConfAbility conf, EnumAbilityState state)
     {
@@ -60,7 +63,12 @@ public sealed class Ability(ConfAbility conf, double time)
 
     public EnumAbilityState State { get; set; }
 
-    public double CooldownEnd { get; set; } = time;
+    public double CooldownEnd { get; private set; } = time;
+
+    /// <summary>Starts the waiting time until the ability can be used again.</summary>
+    public void CalcCooldownEndStamp(double time) => CooldownEnd = time + Conf.cooldown;
+
+    public void ClearCooldownEndStamp(double time) => CooldownEnd = time;
 
     /// <summary>Returns how much of the waiting time is left: 1 just after use, 0 when the ability is ready.</summary>
     public float GetCooldownFraction(double time)
@@ -118,7 +126,7 @@ public sealed class ApplyAbilitySystem : EntitySystem
         if (intention == Abilities.Intention.TOGGLE)
             return;
         var asked = abilities.GetAbility(conf)!;
-        asked.CooldownEnd = Clock.Time + conf.cooldown;
+        asked.CalcCooldownEndStamp(Clock.Time);
         asked.State = EnumAbilityState.PREPARE;
         stamina.current -= conf.stamina_cost;
         unit.Add<StaminaChangeEvent>();

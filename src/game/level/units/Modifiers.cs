@@ -91,7 +91,8 @@ namespace ecs
 {
     using Korvel;
 
-    public readonly record struct ActiveModifier(ulong id, ConfModifier conf, int tag);
+    /// <param name="ttl_sec">Not in use, because no modifier ends by itself.</param>
+    public readonly record struct ActiveModifier(ulong id, ConfModifier conf, int tag, float ttl_sec = 0);
 
     public struct Modifiers
     {
@@ -119,11 +120,16 @@ namespace ecs
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        internal ulong Add(ConfModifier conf, int tag)
+        [NotForScripts]
+        public ulong Add(ConfModifier conf, int tag) => Add(new ActiveModifier(0, conf, tag));
+
+        /// <summary>Adds a modifier under a new id, and returns this id.</summary>
+        [NotForScripts]
+        public ulong Add(ActiveModifier modifier)
         {
-            Apply(conf, ModVarApplyDirection.FORWARD);
+            Apply(modifier.conf, ModVarApplyDirection.FORWARD);
             id_increment++;
-            _active!.Add(new(id_increment, conf, tag));
+            _active!.Add(modifier with { id = id_increment });
             return id_increment;
         }
 
@@ -152,6 +158,22 @@ namespace ecs
         }
 
         public float GetValue(EnumModifier type) => Find(type)?.Get() ?? 0;
+
+        /// <summary>Appends to "list" the value that modifiers of this type change.</summary>
+        [NotForScripts]
+        public void GetModVars(EnumModifier type, List<ModVar> list)
+        {
+            if (Find(type) is { } value)
+                list.Add(value);
+        }
+
+        /// <summary>Does nothing, because no modifier ends by itself.</summary>
+        [NotForScripts]
+        public readonly void Tick() { }
+
+        /// <summary>Does nothing. Modifiers stay until <see cref="Remove"/> removes them one by one.</summary>
+        [NotForScripts]
+        public readonly void RemoveAll() { }
 
         ModVar? Find(EnumModifier type)
         {

@@ -28,7 +28,10 @@ public sealed class StatusEffect(ConfStatusEffect conf, float duration, float re
 /// <summary>The effects on a unit, at most one of each kind. Their time passes even while the game is paused.</summary>
 public struct StatusEffects
 {
-    internal List<StatusEffect>? items;
+    [NotForScripts] public List<StatusEffect>? items;
+
+    /// <summary>The unit. Nothing sets or reads this field.</summary>
+    [NotForScripts] public Entity entity;
 
     [NotForScripts]
     public static ConfStatusEffect? GetConfStatusEffect(EnumStatusEffect type) =>

@@ -42,25 +42,35 @@ public struct Party
 {
     [Authored] public EnumParty type;
 
-    public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
+    public static EnumParty GetAlliesPartyGroup(EnumParty party) =>
+        IsMatch(EnumParty.GROUP_BAD, party) ? EnumParty.GROUP_BAD : IsMatch(EnumParty.GROUP_GOOD, party) ? EnumParty.GROUP_GOOD : EnumParty.NONE;
 
-    public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;
+    public static EnumParty GetEnemiesPartyGroup(EnumParty party) =>
+        IsMatch(EnumParty.GROUP_BAD, party) ? EnumParty.GROUP_GOOD : IsMatch(EnumParty.GROUP_GOOD, party) ? EnumParty.GROUP_BAD : EnumParty.NONE;
 
-    readonly bool IsBad => (type & EnumParty.GROUP_BAD) != 0;
-
-    readonly bool IsGood => (type & EnumParty.GROUP_GOOD) != 0;
-
-    public readonly EnumParty Resolve(EnumQueryParty party) => party switch
+    public static EnumParty Resolve(EnumParty unit_party, EnumQueryParty party) => party switch
     {
-        EnumQueryParty.QUERY_ALLIES => Allies,
-        EnumQueryParty.QUERY_ENEMIES => Enemies,
-        EnumQueryParty.QUERY_SELF => type,
+        EnumQueryParty.QUERY_ALLIES => GetAlliesPartyGroup(unit_party),
+        EnumQueryParty.QUERY_ENEMIES => GetEnemiesPartyGroup(unit_party),
+        EnumQueryParty.QUERY_SELF => unit_party,
         _ => EnumParty.NONE,
     };
 
-    public readonly bool IsEnemy(EnumParty dst) => (dst & Enemies) != 0;
+    public static bool IsEnemy(EnumParty src, EnumParty dst) => IsMatch(GetEnemiesPartyGroup(src), dst);
 
-    public readonly bool IsFriendly(EnumParty dst) => (dst & Allies) != 0;
+    public static bool IsPartyGroupMember(EnumParty group_party, EnumParty party) => IsMatch(group_party, party);
+
+    /// <summary>Whether two values have at least one party in common.</summary>
+    public static bool IsMatch(EnumParty mask, EnumParty p) => (mask & p) != 0;
+
+    public readonly EnumParty Resolve(EnumQueryParty party) => Resolve(type, party);
+
+    public readonly bool IsEnemy(EnumParty dst) => IsEnemy(type, dst);
+
+    [NotForScripts]
+    public readonly bool IsEnemy(Party other) => IsEnemy(type, other.type);
+
+    public readonly bool IsFriendly(EnumParty dst) => IsMatch(GetAlliesPartyGroup(type), dst);
 }
 
 public struct SpawnedState
@@ -74,13 +84,16 @@ public struct PersonViewPoints
 {
     [Authored] public Transform? AimPoint;
 
-    Dictionary<EnumPlayerViewType, Transform>? _viewPoints;
+    [NotForScripts] public Dictionary<EnumPlayerViewType, Transform>? ViewPoints;
+
     EnumPlayerViewType _currentView;
     Tween? _mover;
 
-    readonly Vector3 CurrentPos => AimPoint!.Parent!.ToLocalPoint(_viewPoints![_currentView].Position);
+    /// <summary>The current view point, relative to the parent of AimPoint.</summary>
+    [NotForScripts]
+    public readonly Vector3 CurrentPos => AimPoint!.Parent!.ToLocalPoint(ViewPoints![_currentView].Position);
 
-    public void SetViewPoint(EnumPlayerViewType type, Transform point) => (_viewPoints ??= []).Add(type, point);
+    public void SetViewPoint(EnumPlayerViewType type, Transform point) => (ViewPoints ??= []).Add(type, point);
 
     public void SetView(EnumPlayerViewType type, float time = 0)
     {

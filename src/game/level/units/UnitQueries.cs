@@ -22,10 +22,13 @@ public static class Units
 {
     static readonly FilterQuery Candidates = new FilterQuery().With<TRS>().With<Party>().Without<DisabledTag>();
 
-    public static List<Entity> FindUnits(EntityWorld world, in FilterUnitsRequest request)
+    public static List<Entity> FindUnits(EntityWorld world, in FilterUnitsRequest request) => FindUnits(Candidates.In(world), request);
+
+    /// <param name="candidates">Entities that have the components TRS and Party.</param>
+    public static List<Entity> FindUnits(Filter candidates, in FilterUnitsRequest request)
     {
-        var party = new Party { type = request.party_type }.Resolve(request.query_party);
-        foreach (var unit in Candidates.In(world))
+        var party = Party.Resolve(request.party_type, request.query_party);
+        foreach (var unit in candidates)
             if ((unit.Get<Party>().type & party) != 0 && Matches(unit, request)
                 && Vector3.Distance(unit.Get<TRS>().pos, request.target_pos) < request.radius)
                 request.found_units.Add(unit);
