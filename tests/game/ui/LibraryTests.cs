@@ -83,4 +83,34 @@ public class LibraryTests
         Assert.Null(UI.GetWindow<StartLevelWindow>());
         Assert.Empty(stage.Host.Errors);
     }
+
+    [Fact]
+    public void The_joystick_points_where_the_finger_pushes_its_knob()
+    {
+        G.AddComponentTypes();
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/Stick.yaml"] = """
+            rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+            components: [Canvas]
+            children:
+            - name: Stick
+              rect: {position: [100, 0], size: [200, 200]}
+              components: [{Panel: {IsTarget: true}}, {Joystick: {_knob: $Stick/Knob}}]
+              children: [{name: Knob, rect: {size: [50, 50]}}]
+            """ } });
+        var canvas = EngineObject.Instantiate(Resources.Load<Canvas>("Stick")!);
+        var knob = (RectTransform)canvas.Transform.Find("Stick/Knob")!;
+        Pointer.Current.Press(canvas.ToScreen(new(150, 0, 0)));
+        Assert.Equal((true, new Vector2(0.5f, 0), new Vector2(50, 0)), Pushed());
+        Pointer.Current.Move(canvas.ToScreen(new(100, 900, 0)));        // far above the joystick
+        Assert.Equal((true, new Vector2(0, 1), new Vector2(0, 100)), Pushed());
+        Pointer.Current.Release(canvas.ToScreen(new(100, 900, 0)));
+        Assert.Equal((false, Vector2.Zero, Vector2.Zero), Pushed());
+        Assert.Empty(host.Errors);
+
+        (bool, Vector2, Vector2) Pushed()
+        {
+            host.Step(0.02f);
+            return (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis, knob.AnchoredPosition);
+        }
+    }
 }
