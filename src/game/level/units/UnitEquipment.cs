@@ -47,43 +47,66 @@ public struct EquipmentData
 /// <summary>Clothes of a unit. Each piece is an entity of its own.</summary>
 public struct Dresses
 {
-    List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
+    /// <summary>What the unit wears, with the entity of each piece. Null until the first piece is added.</summary>
+    [NotForScripts] public Dictionary<ProtoUnitEquipment, Entity>? EntitiesDictionary;
 
     /// <summary>Returns what the unit wears in this slot, or no entity.</summary>
-    public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Entity;
+    public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Value;
 
-    public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Proto;
+    public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Key;
 
-    public readonly bool Has(Entity item) => _worn?.Exists(dress => dress.Entity == item) == true;
+    public readonly bool Has(Entity item) => EntitiesDictionary?.ContainsValue(item) == true;
 
     [NotForScripts]
-    public readonly bool Wears(ProtoUnitEquipment proto) => _worn?.Exists(dress => ReferenceEquals(dress.Proto, proto)) == true;
+    public readonly bool Wears(ProtoUnitEquipment proto) => EntitiesDictionary?.ContainsKey(proto) == true;
 
     public void AddDress(ProtoUnitEquipment dress, Entity dressEntity)
     {
         if (Wears(dress))
             throw new ArgumentException($"The unit already wears {dress.strid}");
-        (_worn ??= []).Add((dress, dressEntity));
+        (EntitiesDictionary ??= []).Add(dress, dressEntity);
     }
 
     /// <summary>Takes off a piece of clothing. Does not destroy its entity.</summary>
     public readonly void Remove(Entity item)
     {
-        if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)
+        if (EntitiesDictionary?.FirstOrDefault(dress => dress.Value.SameAs(item)).Key is not { } proto)
             throw new ArgumentException($"The unit does not wear {item}");
+        EntitiesDictionary.Remove(proto);
     }
 
     public readonly void DeleteDress(ProtoUnitEquipment proto)
     {
-        int known = _worn?.FindIndex(dress => ReferenceEquals(dress.Proto, proto)) ?? -1;
-        if (known < 0)
+        if (EntitiesDictionary == null || !EntitiesDictionary.Remove(proto, out var piece))
             throw new ArgumentException($"The unit does not wear {proto.strid}");
-        Integration.DestroyEntity(_worn![known].Entity);
-        _worn.RemoveAt(known);
+        Integration.DestroyEntity(piece);
     }
 
-    readonly (ProtoUnitEquipment Proto, Entity Entity) Find(EnumUnitEquipmentSlot type) =>
-        _worn?.Find(dress => dress.Proto.equipment_slot.FirstOrDefault() == type) ?? default;
+    readonly KeyValuePair<ProtoUnitEquipment, Entity> Find(EnumUnitEquipmentSlot type) =>
+        EntitiesDictionary?.FirstOrDefault(dress => dress.Key.equipment_slot.FirstOrDefault() == type) ?? default;
+}
+
+/// <summary>A piece of clothing on a unit's body.</summary>
+public readonly record struct DressView(Entity Entity)
+{
+    /// <summary>Attaches a piece of clothing to the body of a unit, but does not add it to the unit's <see cref="Dresses"/>.</summary>
+    public static DressView Init(Entity unitEntity, ProtoUnitEquipment protoDress)
+    {
+        var model = unitEntity.Get<UnitView>().Model!;
+        var bone = model.GetTransformFromEffectorByBodyPart(protoDress.equipment_slot.FirstOrDefault());
+        var piece = Assets.Create<SceneObject>(protoDress.prefab, bone).Transform;
+        piece.LocalPosition = protoDress.add_transform.t.GetVector();
+        var entity = Worlds.Level.NewEntity();
+        entity.Set(new TRS(piece));
+        if (protoDress.isBoneMerge && model.Skin is { } skin)
+            foreach (var part in piece.GetComponentsInChildren<Korvel.Engine.Animation.Skin>())
+                BoneMerge.MergeSkin(part, skin);
+        else if (protoDress.isBoneMerge)
+            Log.Error("UnitMeshRenderer not found. bonemerge aborted");
+        if (protoDress.maxHp > 0)
+            entity.Set(new Health { Current = protoDress.maxHp, Max = protoDress.maxHp });
+        return new(entity);
+    }
 }
 
 public struct InventoryData

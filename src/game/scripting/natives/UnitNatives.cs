@@ -167,7 +167,7 @@ public static class UnitNatives
         {
             if (unit.Get<ecs.Dresses>().Wears(proto))
                 throw new ArgumentException($"The unit wears {proto.strid} already");
-            unit.Get<ecs.Dresses>().AddDress(proto, MakeDress(unit, proto));
+            unit.Get<ecs.Dresses>().AddDress(proto, ecs.DressView.Init(unit, proto).Entity);
         }
     }
 
@@ -221,25 +221,6 @@ public static class UnitNatives
         foreach (var slot in Slots)
             if (unit.Get<ecs.Dresses>().GetProtoDressWithType(slot) is { } proto && unit.Get<ecs.UnitView>().Model!.IsColliderByBodyPart(collider, slot))
                 yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
-    }
-
-    /// <summary>Attaches a piece of clothing to the unit's body.</summary>
-    static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
-    {
-        var model = unit.Get<ecs.UnitView>().Model!;
-        var bone = model.GetTransformFromEffectorByBodyPart(proto.equipment_slot.FirstOrDefault());
-        var piece = Assets.Create<SceneObject>(proto.prefab, bone).Transform;
-        piece.LocalPosition = proto.add_transform.t.GetVector();
-        var entity = Worlds.Level.NewEntity();
-        entity.Set(new ecs.TRS(piece));
-        if (proto.isBoneMerge && model.Skin is { } skin)
-            foreach (var part in piece.GetComponentsInChildren<Engine.Animation.Skin>())
-                BoneMerge.MergeSkin(part, skin);
-        else if (proto.isBoneMerge)
-            Log.Error("UnitMeshRenderer not found. bonemerge aborted");
-        if (proto.maxHp > 0)
-            entity.Set(new ecs.Health { Current = proto.maxHp, Max = proto.maxHp });
-        return entity;
     }
 
     sealed class UnitsWait : RequestWait<ecs.FilterUnitsRequest>
