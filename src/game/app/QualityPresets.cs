@@ -20,6 +20,14 @@ public sealed class QualityPresetGroup : DataAsset
 public sealed class QualityPresetGroupCollection : DataAsset
 {
     [Authored] public QualityPresetGroup? Android, IOS, Fallback;
+
+    /// <summary>Returns the presets for a platform. If there are none, returns Fallback.</summary>
+    public QualityPresetGroup? GetPresetGroupFor(EnumPlatform platform) => platform switch
+    {
+        EnumPlatform.IOS => IOS,
+        EnumPlatform.GPLAY => Android,
+        _ => null,
+    } ?? Fallback;
 }
 
 public sealed class QualityPresetController
@@ -28,9 +36,12 @@ public sealed class QualityPresetController
 
     public QualityPresetController()
     {
-        var groups = Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups");
-        ActivePresetGroup = groups.Android ?? groups.Fallback!;
+        PresetGroups = Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups");
+        ActivePresetGroup = PresetGroups.GetPresetGroupFor(EnumPlatform.GPLAY)
+            ?? throw new InvalidOperationException($"Quality preset group not found for platform {EnumPlatform.GPLAY}");
     }
+
+    public QualityPresetGroupCollection PresetGroups { get; }
 
     public QualityPresetGroup ActivePresetGroup { get; }
 
