@@ -128,8 +128,12 @@ namespace Korvel.Vosk
         {
             if (!_enable || !_unit1.IsAlive() || !_lookPoint.IsAlive())
                 return;
-            var look = (_lookPoint.Position - _unit1.Position).ToLook(Transform.Up);
-            var aim = (_autoAimTarget!.Position - _unit1.Position).ToLook();
+            var unit = _unit1.Position;
+            var look = (_lookPoint.Position - unit).ToLook(Transform.Up);
+            var aim = (_autoAimTarget!.Position - unit).ToLook();
+            ecs.DebugDraw.DrawLine(unit, _lookPoint.Position, Color.White);
+            ecs.DebugDraw.DrawLine(unit, unit + _unit1.Forward * 100, new(0, 0, 1));
+            ecs.DebugDraw.DrawLine(unit, _autoAimTarget.Position, new(1, 235 / 255f, 4 / 255f));
             var turn = Maths.ToEuler(Quaternion.Inverse(look) * aim);
             _unit1.Rotation = look * Maths.FromEuler(turn with { Z = 0 });
         }
