@@ -14,7 +14,7 @@ public sealed class CubeMover : Component
 
     protected override void OnUpdate() => _needChangedSpline |= Settings.BuildSettings.CHEATS_ENABLE && Keyboard.Current.WentDown('A');
 
-    void OnNode(List<(SplineNode Node, int Point)> passed)
+    public void OnNode(List<(SplineNode Node, int Point)> passed)
     {
         if (!_needChangedSpline)
             return;
@@ -27,9 +27,11 @@ public sealed class CubeMover : Component
         int current = GetCurrentConnectionFrom(connections, point), next = Dice.Int(0, connections.Count);
         if (next == current)
             next = connections.GetNextLoopedIndex(current);
-        _follower.ChangeOver(point, connections[next], turns: true);
+        SwitchSpline(connections[current], connections[next]);
     }
 
-    int GetCurrentConnectionFrom(List<SplineNode.Connection> connections, int pointIndex) =>
+    public void SwitchSpline(SplineNode.Connection from, SplineNode.Connection to) => _follower.ChangeOver(from.Point, to, turns: true);
+
+    public int GetCurrentConnectionFrom(List<SplineNode.Connection> connections, int pointIndex) =>
         Math.Max(0, connections.FindIndex(connection => ReferenceEquals(connection.Spline, _follower.spline) && connection.Point == pointIndex));
 }

@@ -7,6 +7,12 @@ public struct DTPath
     public SplineComputer? Spline;
 }
 
+/// <summary>Place of a path among the paths of its stage.</summary>
+public struct Order
+{
+    public int Index;
+}
+
 public struct DTPathConnector
 {
     public SplineNode? Node;

@@ -9,18 +9,20 @@ public struct Spawner
 
     public readonly Vector3 GetRandomPointOnCollider() => _spawnCollider!.GetPointOnCollider();
 
-    /// <summary>Creates an empty object at a random point inside the collider.</summary>
-    public readonly Transform GetTransformOnCollider()
-    {
-        var point = new SceneObject("Spawn point").Transform;
-        point.Position = _spawnCollider!.GetPointOnCollider();
-        return point;
-    }
+    public readonly Transform GetTransformOnCollider() => _spawnCollider!.GetTransformOnCollider();
 }
 
 public abstract class SpawnerCollider : Component
 {
     public abstract Vector3 GetPointOnCollider();
+
+    /// <summary>Creates an empty object at a random point inside the collider.</summary>
+    public Transform GetTransformOnCollider()
+    {
+        var point = new SceneObject("Spawn point").Transform;
+        point.Position = GetPointOnCollider();
+        return point;
+    }
 }
 
 /// <summary>A 2D area on the ground: its y axis is the z axis of the level.</summary>
