@@ -59,6 +59,9 @@ public sealed class IsoDepthDynamic : Component
     }
 }
 
+/// <summary>A mark for designers, which has no effect.</summary>
+public sealed class RendererLayer : Component;
+
 /// <summary>Limits the object's SpriteMask to images that are about as far from the camera as the object.</summary>
 public sealed class IsoMask : Component
 {

@@ -197,6 +197,9 @@ public sealed class Rope : Component
     protected override void OnUpdate() => SetPoints();
 }
 
+/// <summary>Has no effect, because the limbs of fallen units always pass through each other.</summary>
+public sealed class SetPhysicsLayersMatrix : Component;
+
 /// <summary>A rectangle in which units can appear. Despite its name, nothing collides with it.</summary>
 public sealed class BoxCollider2D : Component
 {

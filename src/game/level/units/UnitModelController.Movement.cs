@@ -215,6 +215,13 @@ public sealed partial class UnitModelController
     }
 }
 
+/// <summary>Not in use. Bodies get these animations from their templates.</summary>
+public sealed class CharacterMotionCurves : DataAsset
+{
+    [Authored] public BodyClip? aimMotion, leanMotion;
+    [Authored] public Curve sprintBlendCurve = Curve.Linear;
+}
+
 /// <summary>Animator parameters, poses and animations that a kind of unit has instead of the usual ones.</summary>
 public sealed class AnimatorOverride : DataAsset
 {

@@ -16,6 +16,10 @@ public sealed partial class UnitModelController
     [Authored] Transform? _fpCamera, _tpCamera;
     [Authored] BodyClip? _changeWeaponClip;
     [Authored] BodyClip? _aimMotion;
+
+    /// <summary>Not in use.</summary>
+    [Authored, NotForScripts] public BodyClip? leanMotion;
+
     [Authored] WeaponBoneOffsets _weaponBoneOffsets;
     [Authored] float _handsIkChangeSpeed = 1;
 

@@ -13,6 +13,9 @@ namespace Demo.Scripts.Runtime.Base
         /// <summary>The scopes of the weapon. Each call of GetAimPoint returns the next one.</summary>
         [Authored] public List<Transform> scopes = [];
 
+        /// <summary>Not in use. <see cref="Korvel.Vosk.UnitModelController.SetAnimatorOverrideController"/> changes how a unit moves.</summary>
+        [Authored] public Korvel.Vosk.AnimatorOverride? overrideController;
+
         /// <summary>True if both hands hold the grip.</summary>
         [Authored] public bool HandsTogether;
 

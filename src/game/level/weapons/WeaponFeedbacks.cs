@@ -161,6 +161,9 @@ public sealed class ChaingunFireFX : Component, IFireListener
     }
 }
 
+/// <summary>Has no effect, because all particles move after everything else.</summary>
+public sealed class LateUpdateParticles : Component;
+
 /// <summary>Makes an object look in the same direction as the camera. Despite the name LookAtCamera, the object does not look at the camera.</summary>
 public sealed class LookAtCamera : Component
 {
