@@ -138,4 +138,37 @@ namespace Korvel.Vosk
             _unit1.Rotation = look * Maths.FromEuler(turn with { Z = 0 });
         }
     }
+
+    /// <summary>Shows developers a point for shooting, as a ball. The color says for which weapon it is.</summary>
+    public sealed class ShootPointGizmosDrawer : Component
+    {
+        public enum EnumWeaponType { PISTOL, SNIPER, ASSAULT }
+
+        static readonly Color[] Colors = [new(0, 0, 1), new(1, 0, 0), new(0, 1, 0)];
+
+        [Authored] EnumWeaponType _pointType;
+
+        protected override void OnUpdate()
+        {
+            if (Settings.BuildSettings.CHEATS_ENABLE)
+                ecs.DebugDraw.DrawSphere(Transform.Position, 2, Colors[(int)_pointType]);
+        }
+    }
+
+    /// <summary>Shows developers the path of a unit. The child objects are the points of the path.</summary>
+    public sealed class EditorUnitPathRenderer : Component
+    {
+        protected override void OnUpdate()
+        {
+            if (!Settings.BuildSettings.CHEATS_ENABLE || Transform.ChildCount < 2)
+                return;
+            for (int i = 0; i < Transform.ChildCount; i++)
+            {
+                var point = Transform.GetChild(i).Position;
+                ecs.DebugDraw.DrawSphere(point, 1, Color.White);
+                if (i > 0)
+                    ecs.DebugDraw.DrawLine(Transform.GetChild(i - 1).Position, point, Color.White);
+            }
+        }
+    }
 }
