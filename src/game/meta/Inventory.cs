@@ -32,21 +32,23 @@ public sealed partial class Inventory
     }
 
     /// <summary>The position of an item in the inventory, valid until the next change. The default value means "none".</summary>
-    public readonly record struct Index
+    public record struct Index
     {
         public const int TYPE_SLOT = 1, TYPE_STOCK = 2;
 
-        public Index(int idx, bool isSlot) => (Idx, Type) = (idx, isSlot ? TYPE_SLOT : TYPE_STOCK);
+        public Index(int idx, bool isSlot) => SetIndex(idx, isSlot);
 
-        public int Type { get; }
+        public int Type { get; private set; }
 
-        public int Idx { get; }
+        public int Idx { get; private set; }
 
-        public bool Valid => Type >= 1 && Idx >= 0;
+        public readonly bool Valid => Type >= 1 && Idx >= 0;
 
-        public bool Slot => Type == TYPE_SLOT;
+        public readonly bool Slot => Type == TYPE_SLOT;
 
-        public override string ToString()
+        public void SetIndex(int idx, bool isSlot) => (Idx, Type) = (idx, isSlot ? TYPE_SLOT : TYPE_STOCK);
+
+        public override readonly string ToString()
         {
             string list = Slot ? "slots" : "stocks";
             return $"{(Valid ? list : "invalid")}[{Idx}]";

@@ -305,7 +305,7 @@ public struct Item
         var affixes = new List<AffixInfo>();
         foreach (var affix in data.affixes ?? [])
             if (G.Configs.Find<ConfAffix>(affix.proto_id) != null)
-                affixes.Add(new AffixInfo(affix.proto_id, affix.quality, affix.level));
+                affixes.Add(AffixInfo.Load(affix));
             else
                 GameData.LeaveOut($"Item {data.protoId} loses its affix {affix.proto_id}");
         item._affixes = affixes.Count > 0 ? [.. affixes] : null;
@@ -360,4 +360,6 @@ public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint L
     public int GetPower() => 0;
 
     public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };
+
+    public static AffixInfo Load(DataAffix data) => new(data.proto_id, data.quality, data.level);
 }
