@@ -26,7 +26,13 @@ public enum EquipmentEventType
     UNEQUIP_TO_INVENTORY = 3,
 }
 
-public readonly record struct EquipmentEvent(EquipmentEventType Type, Item Item, EquipmentSlot Slot);
+public readonly record struct EquipmentEvent(EquipmentEventType Type, Item Item, EquipmentSlot Slot)
+{
+    public static EquipmentEvent Equip(Item item, EquipmentSlot slot) => new(EquipmentEventType.EQUIP, item, slot);
+    public static EquipmentEvent Unequip(Item item, EquipmentSlot slot) => new(EquipmentEventType.UNEQUIP, item, slot);
+    public static EquipmentEvent EquipFromInventory(Item item, EquipmentSlot slot) => new(EquipmentEventType.EQUIP_FROM_INVENTORY, item, slot);
+    public static EquipmentEvent UnequipToInventory(Item item, EquipmentSlot slot) => new(EquipmentEventType.UNEQUIP_TO_INVENTORY, item, slot);
+}
 
 [ScriptType]
 public sealed partial class Equipment
@@ -78,7 +84,7 @@ public sealed partial class Equipment
         Item previous = default;
         if (!item.IsEmpty())
             (previous, slot.Item) = (slot.Item, item);
-        Notify(new(EquipmentEventType.EQUIP, slot.Item, slot));
+        Notify(EquipmentEvent.Equip(slot.Item, slot));
         return previous;
     }
 
@@ -106,7 +112,7 @@ public sealed partial class Equipment
         if (!slot.Empty)
             UnequipToInventory(slot, inventory);
         Equip(slot, item);
-        Notify(new(EquipmentEventType.EQUIP_FROM_INVENTORY, item, slot));
+        Notify(EquipmentEvent.EquipFromInventory(item, slot));
         return true;
     }
 
@@ -133,7 +139,7 @@ public sealed partial class Equipment
             if (!moved.IsEmpty())
                 inventory.ConsumeItem(moved);
         }
-        Notify(new(EquipmentEventType.UNEQUIP_TO_INVENTORY, moved, slot));
+        Notify(EquipmentEvent.UnequipToInventory(moved, slot));
         return left.IsEmpty() && Unequip(slot);
     }
 
@@ -142,7 +148,7 @@ public sealed partial class Equipment
         if (Slots.Count == 0)
             return false;
         SetSlotItem(slot, default, out var left);
-        Notify(new(EquipmentEventType.UNEQUIP, left, slot));
+        Notify(EquipmentEvent.Unequip(left, slot));
         return true;
     }
 
@@ -171,8 +177,16 @@ public sealed partial class Equipment
     public void Load(DataGame data, Inventory inventory)
     {
         Reset();
+        var homeless = LoadEquipment(data.items);
+        inventory.SetPlaceholders(Slots.Count(slot => slot.Occupied && slot.Item.RequiresSlot()));
+        homeless.ForEach(item => inventory.TakeBack(item));
+    }
+
+    /// <summary>Equips the saved items that were worn. Returns those for which there is no free slot.</summary>
+    public List<Item> LoadEquipment(List<DataItem> items)
+    {
         var homeless = new List<Item>();
-        foreach (var saved in data.items)
+        foreach (var saved in items)
         {
             if (saved.list != (uint)EnumItemList.EQUIP || !Inventory.IsKnown(saved))
                 continue;
@@ -184,8 +198,7 @@ public sealed partial class Equipment
             else
                 homeless.Add(item);
         }
-        inventory.SetPlaceholders(Slots.Count(slot => slot.Occupied && slot.Item.RequiresSlot()));
-        homeless.ForEach(item => inventory.TakeBack(item));
+        return homeless;
     }
 
     public void Save(DataGame data)
