@@ -88,6 +88,9 @@ public sealed class EnergyRegeneration
             EnergyHelper.AddCurrentEnergy(added);
     }
 
+    /// <summary>Adds the energy of one interval.</summary>
+    public void AddEnergyByTimer() => AddEnergy(EnergyHelper.GetEnergyRegenAmount());
+
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
     /// <summary>Adds energy at regular intervals while the player has less than the limit.</summary>
