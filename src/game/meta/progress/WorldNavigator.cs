@@ -13,19 +13,31 @@ public static class WorldNavigator
     static Campaign State => Host.Current.Store<Campaign>();
 
     /// <summary>All levels, sorted by their number. Locations refer to a level by its index in this list.</summary>
-    public static List<ConfLevel> Levels => State.Levels;
+    public static List<ConfLevel> Levels
+    {
+        get => State.Levels;
+        set => State.Levels = value;
+    }
 
-    public static List<ConfLocation> Locations => State.Locations;
+    public static List<ConfLocation> Locations
+    {
+        get => State.Locations;
+        set => State.Locations = value;
+    }
 
-    public static ConfGameLevels? Config => State.Config;
+    public static ConfGameLevels? Config
+    {
+        get => State.Config;
+        set => State.Config = value;
+    }
 
-    public static void Init(List<ConfLevel> levels) => State.Levels = [.. levels.OrderBy(level => level.level_id)];
+    public static void Init(List<ConfLevel> levels) => Levels = [.. levels.OrderBy(level => level.level_id)];
 
     /// <summary>Sets the campaign. Throws if one of its locations does not exist.</summary>
     public static void SetConfig(ConfGameLevels config)
     {
         var locations = config.locations.ConvertAll(GetConf<ConfLocation>);
-        (State.Config, State.Locations) = (config, locations);
+        (Config, Locations) = (config, locations);
     }
 
     public static T GetConf<T>(uint id) where T : ConfBase => G.Configs.Get<T>(id);

@@ -5,11 +5,11 @@ namespace Korvel.Vosk;
 /// <summary>Counts the progress of the three tasks that give stars in the current level.</summary>
 public sealed class LevelTaskTracker
 {
-    public QuestTask? StarOneTask { get; private set; }
+    public QuestTask? StarOneTask { get; set; }
 
-    public QuestTask? StarTwoTask { get; private set; }
+    public QuestTask? StarTwoTask { get; set; }
 
-    public QuestTask? StarThirdTask { get; private set; }
+    public QuestTask? StarThirdTask { get; set; }
 
     public Level? Level { get; private set; }
 

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 public sealed class QuestStage
 {
     readonly ConfQuestStage _conf;
-    readonly List<QuestTask> _tasks;
+    readonly List<QuestTask> _tasks = [];
     EnumProgressItemState _state = EnumProgressItemState.ACTIVE;
 
     public QuestStage(ConfQuestStage conf, uint id, Item? item)
@@ -12,7 +12,7 @@ public sealed class QuestStage
         _conf = conf;
         Id = id;
         RewardItem = item;
-        _tasks = conf.tasks.ConvertAll(QuestTask.Create);
+        CreateTasks(conf.tasks);
         Update();
     }
 
@@ -27,6 +27,9 @@ public sealed class QuestStage
     public bool IsCompleted => _state == EnumProgressItemState.COMPLETE;
 
     public bool IsFinished => _state == EnumProgressItemState.FINISHED;
+
+    /// <summary>Adds tasks to the stage.</summary>
+    public void CreateTasks(List<ConfTaskSpec> confTasks) => _tasks.AddRange(confTasks.ConvertAll(QuestTask.Create));
 
     public bool AllTasksIsFinished() => _tasks.TrueForAll(task => task.IsFull);
 

@@ -18,19 +18,26 @@ public interface IProgressionItem
 /// <summary>Counts game events of one type, such as collected stars, up to a target.</summary>
 public sealed class QuestTask : IProgressionItem
 {
-    readonly ConfTaskSpec _confSpec;
-    readonly ConfTask _conf;
+    ConfTaskSpec _confSpec = null!;
+    ConfTask _conf = null!;
     EnumProgressItemState _state;
     uint _current;
 
-    QuestTask(ConfTaskSpec spec)
-    {
-        _confSpec = spec;
-        _conf = G.Configs.Get<ConfTask>(spec.task);
-    }
+    QuestTask() { }
 
     /// <summary>Never raised, because the quest stage checks its tasks by itself.</summary>
     public event Action<QuestTask> OnCompleted { add { } remove { } }
+
+    /// <summary>What the task counts, and up to which target.</summary>
+    public ConfTaskSpec ConfSpec
+    {
+        get => _confSpec;
+        set
+        {
+            _confSpec = value;
+            _conf = G.Configs.Get<ConfTask>(value.task);
+        }
+    }
 
     /// <summary>Empty until <see cref="CalculateReward"/> is called.</summary>
     public Item Reward { get; set; }
@@ -50,7 +57,7 @@ public sealed class QuestTask : IProgressionItem
 
     public static QuestTask Create(uint id, uint value, ConfItemAmount reward) => Create(new() { task = id, count = value, reward = reward });
 
-    public static QuestTask Create(ConfTaskSpec spec) => new(spec);
+    public static QuestTask Create(ConfTaskSpec spec) => new() { ConfSpec = spec };
 
     public uint GetProgress() => _current;
 

@@ -43,7 +43,8 @@ public sealed class LocationStarQuest
 
     public bool HasReward => !IsFinished && GetActiveStage().IsCompleted;
 
-    static ConfQuestStage CreateStage(uint task, uint count, List<uint> protoIds, uint reward) =>
+    /// <summary>Makes a stage with one task.</summary>
+    public static ConfQuestStage CreateStage(uint task, uint count, List<uint> protoIds, uint reward) =>
         new() { tasks = [new() { task = task, count = count, proto_ids = protoIds }], reward = reward };
 
     public void Check(EnumGoalsType type, uint amount, uint proto)
