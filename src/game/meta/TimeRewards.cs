@@ -39,16 +39,24 @@ namespace Korvel.Vosk
         /// <summary>Creates the rewards. Must be called before the saved game is loaded.</summary>
         public void Init()
         {
-            if (BuildSettings.OFFLINE_REWARD_ENABLE)
-            {
-                Offline = new OfflineReward();
-                Log.Info("TimeRewards: Offline reward initiated.");
-            }
-            if (BuildSettings.DAILY_REWARD_ENABLE)
-            {
-                Daily = new DailyReward(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward"));
-                Log.Info("TimeRewards: Daily reward initiated.");
-            }
+            InitOfflineReward();
+            InitDailyReward();
+        }
+
+        public void InitOfflineReward()
+        {
+            if (!BuildSettings.OFFLINE_REWARD_ENABLE)
+                return;
+            Offline = new OfflineReward(G.Configs.Get<ConfOfflineReward>("@time_rewards/offline_reward"));
+            Log.Info("TimeRewards: Offline reward initiated.");
+        }
+
+        public void InitDailyReward()
+        {
+            if (!BuildSettings.DAILY_REWARD_ENABLE)
+                return;
+            Daily = new DailyReward(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward"));
+            Log.Info("TimeRewards: Daily reward initiated.");
         }
     }
 
@@ -138,7 +146,13 @@ namespace Korvel.Vosk
     {
         DateTime? _lastEntryTime;
 
-        public OfflineReward() => NetTime.Instance.IsAvailable.Watch(isAvailable => _lastEntryTime = isAvailable ? NetTime.Instance.Time : null);
+        public OfflineReward(ConfOfflineReward config)
+        {
+            Config = config;
+            NetTime.Instance.IsAvailable.Watch(isAvailable => _lastEntryTime = isAvailable ? NetTime.Instance.Time : null);
+        }
+
+        public ConfOfflineReward Config { get; }
 
         public bool IsAvailable => _lastEntryTime != null;
 

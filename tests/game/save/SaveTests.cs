@@ -280,7 +280,7 @@ public class SaveTests
             var before = new DataGame();
             saved.CloneTo(ref before);
 
-            IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward()];
+            IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward(new())];
             Array.ForEach(sections, section => section.Load(saved));
             Array.ForEach(sections, section => section.Save(written));
             written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // placeholders that the game adds for equipped items
