@@ -292,6 +292,8 @@ sealed partial class DrawListBuilder : IDisposable
                 continue;
             if (drawList == DrawList && Vector3.DistanceSquared(renderer.Transform.Position, _shadowMiddle) > MathF.Pow(_shadowsOf.Radius + Surroundings, 2))
                 model.Shadow = null;
+            if (!renderer.CastsShadow)
+                model.Shadow = null;
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);

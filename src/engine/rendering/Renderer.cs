@@ -81,6 +81,8 @@ public sealed class Renderer : Component
     /// <summary>Whether the object is visible only inside a <see cref="SpriteMask"/>.</summary>
     [Authored] public bool IsMasked;
 
+    public bool CastsShadow { get; set; } = true;
+
     /// <summary>The shape with its colors, written as in content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 

@@ -37,7 +37,7 @@ public class LootBase : Component
     [Authored] public SceneObject? _destroyFx;
 
     Tween? _drop, _flight;
-    bool _isStarted;
+    bool _isStarted, _isTaken;
 
     public event Action? OnTaken, OnMoveStarted, OnPlayerTouched, OnDropFinished;
 
@@ -75,7 +75,7 @@ public class LootBase : Component
 
     protected override void OnUpdate()
     {
-        if (_view != null)
+        if (_view != null && !_isTaken)
             _view.Rotation = Maths.AngleAxis(RotationSpeed * Clock.DeltaTime, RotationAxis) * _view.Rotation;
     }
 
@@ -133,12 +133,21 @@ public class LootBase : Component
         if (!AutoMove)
             _drop?.Kill();
         var start = Transform.Position;
+        var ease = TargetType switch
+        {
+            MoveTargetType.World => _worldMoveEase,
+            MoveTargetType.UI or MoveTargetType.Overlay => _uiMoveEase,
+            _ => throw new ArgumentOutOfRangeException(nameof(TargetType), TargetType, null),
+        };
         OnMoveStarted?.Invoke();
+        if (TargetType == MoveTargetType.UI)
+            foreach (var renderer in _view?.GetComponentsInChildren<Renderer>() ?? [])
+                renderer.CastsShadow = false;
         _flight = Tweens.Float(0, 1, _moveDuration, share =>
         {
             if (Target != null)
                 Transform.Position = Vector3.Lerp(start, GoalAt(Target, start), share);
-        }).Eased(TargetType == MoveTargetType.World ? _worldMoveEase : _uiMoveEase).OwnedBy(this).OnCompleted(OnTake);
+        }).Eased(ease).OwnedBy(this).OnCompleted(OnTake);
         if (_view != null)
             Tweens.MoveLocal(_view, _view.LocalPosition.WithY(0), _moveDuration / 2).OwnedBy(this);
     }
@@ -164,6 +173,9 @@ public class LootBase : Component
 
     protected virtual void OnTake()
     {
+        _isTaken = true;
+        if (_view != null)
+            _view.LocalRotation = Quaternion.Identity;
         if (_destroyFx != null)
             Instantiate(_destroyFx).Transform.Position = Transform.Position + Vector3.UnitY * 0.3f;
         OnTaken?.Invoke();
