@@ -14,7 +14,6 @@ public static class Files
     /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete.</summary>
     public static void Write(string file, Action<Stream> write)
     {
-        file = Follow(file);
         string unfinished = file + ".new";
         try
         {
@@ -91,15 +90,6 @@ public static class Files
         {
             return true;
         }
-    }
-
-    /// <summary>Returns the file to which a link leads, so that writing does not replace the link. Returns all other paths unchanged.</summary>
-    public static string Follow(string file)
-    {
-        if (!File.Exists(file) || LeadsNowhere(file))
-            return file;
-        var target = File.ResolveLinkTarget(file, returnFinalTarget: true);
-        return target is FileInfo { Length: > 0 } ? target.FullName : file;         // pipes and devices have length 0
     }
 
     /// <summary>Whether the length of a file is 0. If so, do not open the file: it may be a pipe, and reading it can freeze the game.</summary>

@@ -42,8 +42,7 @@ public static class SekretDataPersister
     /// <param name="isQuick">True to return before the disk has stored the file. A power failure in the next seconds could then lose it.</param>
     public static PersistError SaveToFile<M>(M data, string filePath, string sekret, bool isQuick = false) where M : IMetaStruct, new()
     {
-        string file = Files.Follow(filePath);
-        var result = DoSaveToFile(data, file, file + ".new", sekret, isQuick);
+        var result = DoSaveToFile(data, filePath, filePath + ".new", sekret, isQuick);
         Log.Info($"Saved to file: {filePath}, {result}");
         return result;
     }

@@ -76,21 +76,6 @@ public sealed class StorageTests : IDisposable
         Assert.DoesNotContain(new[] { "list", "nothing", "switch" }, preferences.Has);
     }
 
-    [Fact]
-    public void Preferences_are_saved_in_the_file_behind_a_link()
-    {
-        if (OperatingSystem.IsWindows())
-            return;
-        string link = Path.Combine(_root, "preferences.json"), file = Path.Combine(Directory.CreateDirectory(Path.Combine(_root, "other")).FullName, "mine");
-        File.WriteAllText(file, "{}");
-        File.CreateSymbolicLink(link, file);
-        var storage = new Storage(_root);
-        storage.Preferences.SetInt("a", 1);
-        storage.Preferences.Flush();
-        Assert.Equal(file, new FileInfo(link).LinkTarget);
-        Assert.Equal(1, new Storage(_root).Preferences.GetInt("a"));
-    }
-
     [Theory]
     [InlineData("/nowhere/at/all")]
     [InlineData("preferences.json")]          // a link to itself

@@ -36,23 +36,6 @@ public sealed class SaveTests : IDisposable
     }
 
     [Fact]
-    public void A_link_in_place_of_the_saved_game_stays_and_the_file_behind_it_is_replaced()
-    {
-        if (OperatingSystem.IsWindows())
-            return;
-        string link = Path.Combine(_folder, "link");
-        Assert.True(SekretDataPersister.SaveToFile(new DataSave(), Game, Phrase).IsOk);
-        File.CreateSymbolicLink(link, Game);
-        var game = Records.Filled<DataSave>(3);
-        Assert.True(SekretDataPersister.SaveToFile(game, link, Phrase).IsOk);
-        Assert.Equal(Game, new FileInfo(link).LinkTarget);
-        var loaded = new DataSave();
-        Assert.True(Load(loaded, Game).IsOk);
-        Assert.Null(Records.Difference(game, loaded));
-        Assert.Equal(2, Directory.GetFiles(_folder, "*", SearchOption.AllDirectories).Length);
-    }
-
-    [Fact]
     public void The_checksum_reveals_damage_in_a_file_that_can_still_be_read()
     {
         var game = new DataSave();
