@@ -45,6 +45,9 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
+    /// <summary>Whether the disk has confirmed the copy of the saved game since the start. Until then, no save is quick, because an old copy may be damaged.</summary>
+    bool _hasCopy;
+
     /// <summary>Files that could not be loaded completely. The next save keeps copies of them.</summary>
     readonly List<string> _toKeep = [];
 
@@ -213,7 +216,7 @@ public sealed class GameData
         var state = new DataGame();
         FillState(state);
         _lastSave.local = state;
-        isQuick &= File.Exists(SecondFile);
+        isQuick &= _hasCopy;
         var error = Write(isQuick);
         if (error.IsOk && !isQuick)
             RememberSuccessfulSave();
@@ -305,7 +308,7 @@ public sealed class GameData
         }
         var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret, isQuick);
         if (result.IsOk && !isQuick)
-            SekretDataPersister.SaveToFile(_lastSave, SecondFile, AESSekret);
+            _hasCopy = SekretDataPersister.SaveToFile(_lastSave, SecondFile, AESSekret).IsOk;
         return result;
     }
 

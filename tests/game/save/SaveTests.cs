@@ -176,6 +176,23 @@ public class SaveTests
     }
 
     [Fact]
+    public void The_first_save_after_the_start_replaces_a_damaged_copy()
+    {
+        var section = new Section();
+        var data = New(section);
+        data.TryLoadOrCreateNew();
+        section.Text = "won";
+        Assert.True(data.SaveLocal().IsOk);
+        File.WriteAllText(_file + ".copy", "");
+        data = New(section);
+        data.TryLoadOrCreateNew();
+        Assert.True(data.SaveLocal(isQuick: true).IsOk);
+        File.Delete(_file);
+        New(section = new()).TryLoadOrCreateNew();
+        Assert.Equal("won", section.Text);
+    }
+
+    [Fact]
     public void A_saved_game_that_is_too_old_is_reset_and_kept_under_another_name()
     {
         var old = New(new GlobalTime { FirstEntryTime = new(2026, 1, 2) }, new Section { Text = "old" });
