@@ -47,7 +47,9 @@ public sealed class UIWorldPositionIndicators : Component
 
     readonly List<(Transform Target, RectTransform Arrow)> _indicators = [];
 
-    Transform IndicatorsContainer => Transform.GetChild(0);
+    public RectTransform Rect => (RectTransform)Transform;
+
+    public Transform IndicatorsContainer => Transform.GetChild(0);
 
     public bool HasIndicatorFor(Transform? target) => _indicators.Exists(listed => listed.Target == target);
 

@@ -18,6 +18,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
     public HeroView CreateView(string path)
     {
         var view = Assets.Create<HeroView>(path, Transform);
+        view.Init();
         _views.Add(view);
         return view;
     }
@@ -52,9 +53,13 @@ public sealed class HeroView : Component
     [Authored] Image _icon = null!;
     [Authored] ResourceBar _healthBar = null!, _manaBar = null!;
 
+    RectTransform _rect = null!;
+
     public ResourceBar HealthBar => _healthBar;
 
     public ResourceBar ManaBar => _manaBar;
+
+    public void Init() => _rect = (RectTransform)Transform;
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
@@ -62,10 +67,9 @@ public sealed class HeroView : Component
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;
-        var rect = (RectTransform)Transform;
         var point = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
-        float most = (UI.Canvas.Size.X - rect.Rect.Width) / 2 - edge;
-        rect.AnchoredPosition = new(Math.Clamp(point.X, -most, most), point.Y);
+        float most = (UI.Canvas.Size.X - _rect.Rect.Width) / 2 - edge;
+        _rect.AnchoredPosition = new(Math.Clamp(point.X, -most, most), point.Y);
     }
 
     public void Show() => Object.SetActive(true);

@@ -41,6 +41,9 @@ public sealed class ReviveSection : Component
             });
     }
 
+    /// <summary>Does nothing: the whole section disappears as soon as the player has the second life.</summary>
+    public void SetClaimedReviveState() { }
+
     public void Hide(bool skipAnimation)
     {
         var group = Object.GetOrCreate<CanvasGroup>();

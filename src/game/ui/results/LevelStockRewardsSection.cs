@@ -45,6 +45,8 @@ public sealed class LevelStockRewardsSection : Component
         static int Between(int from, int to, float part) => (int)MathF.Round(Maths.Lerp(from, to, part));
     }
 
+    public void Animate(int money, int bonus, float overridenTime = -1) => SetMoney(money, bonus, overridenTime);
+
     public void ApplyReward(int power) => SetMoney(power * _currentMoney, power * _currentBonus);
 
     /// <summary>Starts to count up the coins, and hides the video button until <see cref="ShowRewardButton"/> is called.</summary>
@@ -137,14 +139,27 @@ public sealed class SpeedArrowAnimation : Component
     public void Tick(float dt)
     {
         _normalizedTime = Fraction(_normalizedTime + _moveTime * dt);
-        float way = ((RectTransform)Transform).Width - (_arrows.Length > 0 ? _arrows[0].Rect.Width : 0);
         for (int i = 0; i < _arrows.Length; i++)
         {
-            float position = _arrowNormalizedPosition.Evaluate(Fraction(_normalizedTime + (float)i / _arrows.Length));
-            _arrows[i].Rect.AnchoredPosition = new(way * (Maths.Clamp01(position) - 0.5f), 0);
+            float position = _arrowNormalizedPosition.Evaluate(GetNormalizedTimeForArrow(i));
+            _arrows[i].Rect.AnchoredPosition = GetPositionFrom(position);
             _arrows[i].Color = _arrows[i].Color.WithAlpha(_arrowAlphaCurve.Evaluate(position));
         }
     }
+
+    /// <summary>Returns how much of an arrow's movement is over, from 0 to 1.</summary>
+    public float GetNormalizedTimeForArrow(int index) => Fraction(_normalizedTime + (float)index / _arrows.Length);
+
+    /// <param name="normalizedPosition">0 is the left end of the row, and 1 is the right end.</param>
+    public Vector2 GetPositionFrom(float normalizedPosition)
+    {
+        float way = ((RectTransform)Transform).Width - (_arrows.Length > 0 ? _arrows[0].Rect.Width : 0);
+        return new(way * (Maths.Clamp01(normalizedPosition) - 0.5f), 0);
+    }
+
+    /// <summary>Uses all images directly below this object as arrows.</summary>
+    public void InitArrows() =>
+        _arrows = [.. Enumerable.Range(0, Transform.ChildCount).Select(child => Transform.GetChild(child).GetComponent<Image>()).OfType<Image>()];
 
     protected override void OnFirstRun() => Tick(0);
 
