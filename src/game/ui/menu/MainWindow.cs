@@ -38,12 +38,25 @@ public sealed class MainWindow : ParameterlessWindow
     public T? GetScreen<T>() where T : MainWindowBaseScreen =>
         _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
 
+    /// <summary>Returns the page of exactly this type, or null. A page of a derived type does not count.</summary>
+    [NotForScripts]
+    public MainWindowBaseScreen? GetScreen(Type type) =>
+        _screens.SelectMany(static screen => screen.Object.GetComponents<MainWindowBaseScreen>()).FirstOrDefault(screen => screen.GetType() == type);
+
     [NotForScripts]
     public void SetScreen<T>() where T : MainWindowBaseScreen
     {
         int index = Array.FindIndex(_screens, static screen => screen.GetComponent<T>() != null);
         if (index >= 0)
             _menu.SetActiveScreen(index);
+    }
+
+    /// <summary>Writes the text for locked pages on their buttons.</summary>
+    [NotForScripts]
+    public void UpdateLocalization()
+    {
+        for (int i = 0; i < _screens.Length; i++)
+            _menu.Buttons[i].SetLockText(_screens[i].GetUnlockText());
     }
 
     /// <summary>Fades the menu in, while its elements slide into place.</summary>
@@ -118,11 +131,5 @@ public sealed class MainWindow : ParameterlessWindow
         foreach (var screen in _screens)
             screen.Close();
         _screens[Math.Clamp(index, 0, _screens.Length - 1)].Open();
-    }
-
-    void UpdateLocalization()
-    {
-        for (int i = 0; i < _screens.Length; i++)
-            _menu.Buttons[i].SetLockText(_screens[i].GetUnlockText());
     }
 }

@@ -75,6 +75,9 @@ public sealed class MainWindowMenuButton : Component
 {
     [Authored] Graphic _icon = null!;
     [Authored] Label _text = null!, _lockedText = null!;
+
+    /// <summary>Text of the mark that shows something new. Null if the mark has no text.</summary>
+    [Authored] Label? _notifyText;
     [Authored] SceneObject _focusTab = null!, _locked = null!, _notify = null!;
     [Authored] Color _defaultIconColor = Color.White, _defaultTextColor = Color.White, _activeIconColor = Color.White, _activeTextColor = Color.White;
 
@@ -130,4 +133,6 @@ public sealed class MainWindowMenuButton : Component
     public void SetLockText(string text) => _lockedText.Text = text;
 
     public void SetAvailable(bool state) => _notify.SetActive(state);
+
+    public void SetAvailableText(string text) => _notifyText.OrNull()?.Text = text;
 }
