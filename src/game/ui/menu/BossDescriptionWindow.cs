@@ -27,12 +27,37 @@ public sealed class BossDescriptionWindow : ParameterlessWindow, INews
     {
         _isBeaten = reward_amount == 0;
         _reward.SetActive(!_isBeaten);
-        _title.Text = Localization.Translate(boss_conf.name).InCapitals();
-        _info.Text = Localization.Translate(boss_conf.description);
-        _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
-        _age.Text = boss_conf.age;
-        _diff.Text = Localization.Translate(boss_conf.difficulty).InCapitals();
+        SetTitle(boss_conf.name);
+        SetInfo(boss_conf.description);
+        SetIcon(boss_conf.icon);
+        SetAge(boss_conf.age);
+        SetDiff(boss_conf.difficulty);
         _bossReward.Text = UiText.Number(reward_amount);
+    }
+
+    [NotForScripts]
+    public void SetTitle(string term) => _title.Text = Localization.Translate(term).InCapitals();
+
+    [NotForScripts]
+    public void SetInfo(string term) => _info.Text = Localization.Translate(term);
+
+    [NotForScripts]
+    public void SetDiff(string term) => _diff.Text = Localization.Translate(term).InCapitals();
+
+    [NotForScripts]
+    public void SetAge(string text) => _age.Text = text;
+
+    [NotForScripts]
+    public void SetIcon(string iconPath) => _icon.Sprite = Resources.Load<Sprite>(iconPath);
+
+    /// <summary>Hides the window if it is visible, and shows it otherwise.</summary>
+    [NotForScripts]
+    public void Toggle()
+    {
+        if (IsVisible())
+            Hide();
+        else
+            Show();
     }
 
     public void EnableDefaultState() => SetRewardState(false);

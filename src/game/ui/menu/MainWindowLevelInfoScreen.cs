@@ -44,7 +44,13 @@ public sealed class MainWindowMapScreen : MainWindowBaseScreen
 
     protected override void OnInit() => _ui.Init();
 
-    protected override void OnOpen() => G.Metrics.AddEvent("UI", "open_map");
+    protected override void OnOpen()
+    {
+        _map.Enable = true;
+        G.Metrics.AddEvent("UI", "open_map");
+    }
+
+    protected override void OnClose() => _map.Enable = false;
 
     protected override void UpdateLocalization() => _map.UpdateLocalization();
 }

@@ -17,6 +17,9 @@ public sealed class MapSection : Component
     /// <summary>The map to show as soon as its 3D model is ready, or null.</summary>
     MapView? _awaited;
 
+    /// <summary>Whether the player can swipe from map to map.</summary>
+    public bool Enable { get; set; }
+
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
 
     /// <summary>Creates a map for each location that the player has reached, and shows the map of the current location.</summary>
@@ -34,6 +37,9 @@ public sealed class MapSection : Component
         }
         GoTo(WorldNavigator.Locations.IndexOf(WorldNavigator.GetCurrentLocation()));
     }
+
+    /// <summary>Prepares the window that describes a boss, but does not show it.</summary>
+    public void Show() => UI.GetOrCreate<BossDescriptionWindow>().EnableDefaultState();
 
     public MapView LoadMap(string mapPath) => Assets.Create<MapView>(mapPath, _mapContainer);
 
@@ -59,10 +65,10 @@ public sealed class MapSection : Component
         _playButton.OrNull()?.Clicked.Add(ShowLevel);
         _infoButton.OrNull()?.SetCallback(() => GameEventsService.MakeEvent("Location_Info", quill.Val.NewInt(G.VM, GetCurrentLocationId())));
         var swipes = Object.GetOrCreate<SwipeDetector>();
-        swipes.Wants = direction => MapTowards(direction) is { } map && _maps.ContainsKey(map);
+        swipes.Wants = direction => Enable && MapTowards(direction) is { } map && _maps.ContainsKey(map);
         swipes.OnSwipe += direction =>
         {
-            if (MapTowards(direction) is { } map)
+            if (Enable && MapTowards(direction) is { } map)
                 GoTo(map);
         };
     }

@@ -274,9 +274,11 @@ public sealed class MapSelectView : Component
     Tween? _pulse;
     bool _isBelow;
 
+    public RectTransform Rect => (RectTransform)Transform;
+
     public void MoveTo(MapLevelView level)
     {
-        ((RectTransform)Transform).AnchoredPosition = level.Rect.AnchoredPosition;
+        Rect.AnchoredPosition = level.Rect.AnchoredPosition;
         _place = level.Place;
         if (_place is not null)
             Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(_place, needUpdate: true);
