@@ -9,7 +9,7 @@ public abstract class LayoutElementKeeper<TView, TData> : Component where TView 
 
     public bool IsEmpty => _container.ChildCount == 0;
 
-    public void AddElements(IEnumerable<TData> elements)
+    public virtual void AddElements(IEnumerable<TData> elements)
     {
         foreach (var element in elements)
             AddElement(element);
@@ -24,7 +24,8 @@ public abstract class LayoutElementKeeper<TView, TData> : Component where TView 
         _empty.OrNull()?.SetActive(true);
     }
 
-    protected TView AddElement()
+    /// <summary>Adds a view without data.</summary>
+    public TView AddElement()
     {
         var view = Assets.Create(_spawnElement, _container);
         view.Object.SetActive(true);
