@@ -8,20 +8,30 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     [Authored] Label nameText = null!, priceText = null!;
 
     MarketOfferView _offerToBuy = null!;
+    Action<MarketItemState>? _callback;
 
-    public event Action<MarketOfferView, MarketItemState>? OnHaveResult;
+    /// <summary>The last argument is the callback from <see cref="SetCallback"/>. The listener has to call it.</summary>
+    public event Action<MarketOfferView, MarketItemState, Action<MarketItemState>?>? OnHaveResult;
 
     public override int ZOrder => -6;
 
     public void SetItemForBuy(MarketOfferView item)
     {
         _offerToBuy = item;
-        OnHaveResult = null;                // an old listener would buy the item a second time
-        var price = item.Offer.Config.price;
-        priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
-        priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
-        image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
-        nameText.Text = Localization.Translate(item.Offer.Proto.name);
+        (OnHaveResult, _callback) = (null, null);               // an old listener would buy the item a second time
+        UpdateView();
+    }
+
+    public void SetCallback(Action<MarketItemState>? callback) => _callback = callback;
+
+    /// <summary>Shows the price, the image and the name of the item.</summary>
+    public void UpdateView()
+    {
+        var offer = _offerToBuy.Offer;
+        priceText.Sprites = [G.Configs.Get<ProtoStock>(offer.Config.price.proto_id).tmp_icon];
+        priceText.Text = $"<sprite=0> {UiText.Number(offer.Config.price.amount)}";
+        image.Sprite = Assets.Load<Sprite>(offer.Proto.icon);
+        nameText.Text = Localization.Translate(offer.Proto.name);
     }
 
     protected override void OnInit()
@@ -33,7 +43,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 
     void Answer(MarketItemState result)
     {
-        OnHaveResult?.Invoke(_offerToBuy, result);
+        OnHaveResult?.Invoke(_offerToBuy, result, _callback);
         Close();
     }
 }

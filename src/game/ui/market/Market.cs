@@ -115,6 +115,12 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         G.Metrics.AddEvent("Market", "buy_" + Proto.strid);
     }
 
+    /// <summary>Does nothing. To equip an item that the player owns, call <see cref="Equipment.EquipFromInventory(Item, Inventory)"/>.</summary>
+    public void Equip() { }
+
+    /// <summary>Does nothing, like <see cref="Equip"/>.</summary>
+    public void Unequip() { }
+
     public override MarketItemView CreateView(Transform parent)
     {
         var view = MarketOfferView.CreateItem(parent, config.grade);

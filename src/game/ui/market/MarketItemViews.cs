@@ -66,7 +66,7 @@ public sealed class MarketOfferView : MarketItemView
         UpdateLocalization();
         if (offer.Config.type == EnumMarketItemType.DEFAULT && offer.Config.price.proto_id != 0)
             _priceText.Sprites = [G.Configs.Get<ProtoStock>(offer.Config.price.proto_id).tmp_icon];
-        _chevron.SetActive(offer.Proto is ProtoWeapon { upgrades_delta.Count: > 0 });
+        SetChevron(offer.Proto is ProtoWeapon { upgrades_delta.Count: > 0 });
         SyncView();
     }
 
@@ -97,9 +97,16 @@ public sealed class MarketOfferView : MarketItemView
     public override bool IsNewItem()
     {
         bool isInBag = G.Character.Inventory.GetTotalAmount(Offer.Config.offer.proto_id) > 0;
-        _dot.SetActive(isInBag);
+        SetDot(isInBag);
         return isInBag;
     }
+
+    /// <summary>Shows the dot if the player owns this item, but has not equipped it.</summary>
+    public void SyncDot() => IsNewItem();
+
+    public void SetDot(bool isOn) => _dot.SetActive(isOn);
+
+    public void SetChevron(bool isOn) => _chevron.SetActive(isOn);
 
     public void OnItemCantBuy()
     {

@@ -143,12 +143,13 @@ public sealed class MarketSectionView : Component
         }
     }
 
-    void Confirm(MarketOfferView view, MarketItemState result)
+    void Confirm(MarketOfferView view, MarketItemState result, Action<MarketItemState>? callback)
     {
         UI.GetWindow<ConfirmationWindow>()!.OnHaveResult -= Confirm;
         if (result == MarketItemState.PURCHASED)
             Purchase(view);
         ChangeSelectedItem(view);
+        callback?.Invoke(result);
     }
 
     void Purchase(MarketOfferView view)

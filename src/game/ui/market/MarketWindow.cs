@@ -26,6 +26,9 @@ public sealed class MarketWindow : Component
     /// <summary>Index of the open section, or -1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
+    [NotForScripts]
+    public int SectionsCount => _sections.Count;
+
     /// <summary>Whether the player has an item from the market that he has not equipped yet.</summary>
     [NotForScripts]
     public bool HaveNewItem { get; private set; }
