@@ -20,13 +20,28 @@ public abstract class BaseItemPreviewer : Component
             ItemPreviewer.ShadeObject(PreviewObject);
     }
 
-    public void Show() => PreviewObject.OrNull()?.SetActive(true);
+    public void Show() => SetShown(true);
 
-    public void Hide() => PreviewObject.OrNull()?.SetActive(false);
+    public void Hide() => SetShown(false);
 
     protected abstract void OnChangeItem(string previewPath);
 
     protected abstract SceneObject CreatePreview();
+
+    protected virtual void OnShow() { }
+
+    protected virtual void OnHide() { }
+
+    void SetShown(bool isShown)
+    {
+        if (!PreviewObject.IsAlive())
+            return;
+        PreviewObject.SetActive(isShown);
+        if (isShown)
+            OnShow();
+        else
+            OnHide();
+    }
 }
 
 /// <summary>Scales every model so that it fills the preview.</summary>
@@ -47,35 +62,9 @@ public sealed class DefaultItemPreviewer : BaseItemPreviewer
         var model = Assets.Create<SceneObject>(_itemPreviewPath, Transform);
         ItemPreviewer.ApplySettingForItem(model);
         if (_camera.IsAlive())
-            Fit(model, _camera, Share);
+            RenderObjectCamera.AlignModelToParentCenter(model, _camera, Share);
         return model;
     }
-
-    /// <summary>Scales the model until its longest side takes this share of the image's height, and centers it.</summary>
-    static void Fit(SceneObject model, Camera camera, float share)
-    {
-        var whole = model.Transform;
-        whole.LocalPosition = Vector3.Zero;
-        whole.LocalScale = Vector3.One;
-        var box = Box.Empty;
-        foreach (var renderer in model.GetComponentsInChildren<Renderer>())
-            if (renderer.ShapeBox is { } shape)
-                foreach (var corner in CornersOf(shape))
-                    box = box.Including(whole.Parent!.ToLocalPoint(renderer.Transform.ToWorldPoint(corner)));
-        if (box == Box.Empty)
-            return;
-        float distance = camera.IsOrthographic ? 1 : Vector3.Distance(camera.Transform.Position, whole.Position);
-        float visibleHeight = 2 * camera.HalfSize.Y * distance;
-        float scale = visibleHeight * share / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
-        whole.LocalScale = new(scale);
-        whole.LocalPosition = -box.Center * scale;
-    }
-
-    static IEnumerable<Vector3> CornersOf(Box box) =>
-        from x in new[] { box.Min.X, box.Max.X }
-        from y in new[] { box.Min.Y, box.Max.Y }
-        from z in new[] { box.Min.Z, box.Max.Z }
-        select new Vector3(x, y, z);
 }
 
 public static class FactorySectionItemPreview

@@ -72,6 +72,17 @@ public sealed class PreviewContainer : Component
         Turn(Tweens.Later(0.3f, static () => { }));
     }
 
+    /// <summary>Starts to turn the object around, unless automatic rotation is off.</summary>
+    public void SetRotation()
+    {
+        _rotating?.Kill();
+        if (!_autoRotate)
+            return;
+        var from = _previewer.Transform.LocalRotation;
+        _rotating = Tweens.Float(0, 360, SecondsOfTurn, angle => _previewer.Transform.LocalRotation = Maths.FromEuler(new(0, angle, 0)) * from)
+            .Eased(Ease.Linear).Looped().OwnedBy(this);
+    }
+
     protected override void OnCreated() => _camera.Target = Picture = new((int)_pictureSize.X, (int)_pictureSize.Y);
 
     protected override void OnFirstRun() => SetRotation();
@@ -90,16 +101,6 @@ public sealed class PreviewContainer : Component
     {
         _rotating?.Kill();
         _rotating = first.OwnedBy(this).OnCompleted(SetRotation);
-    }
-
-    void SetRotation()
-    {
-        _rotating?.Kill();
-        if (!_autoRotate)
-            return;
-        var from = _previewer.Transform.LocalRotation;
-        _rotating = Tweens.Float(0, 360, SecondsOfTurn, angle => _previewer.Transform.LocalRotation = Maths.FromEuler(new(0, angle, 0)) * from)
-            .Eased(Ease.Linear).Looped().OwnedBy(this);
     }
 }
 

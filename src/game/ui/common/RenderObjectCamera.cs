@@ -41,7 +41,38 @@ public sealed class RenderObjectCamera : Component
         _camera.Target = RenderTexture;
         var model = Assets.Create<SceneObject>(path, _view);
         model.SetLayer(_cullingMask);
-        FitToCamera(model);
+        model.Transform.RestoreLocalSettingsToDefault();
+        AlignModelToParentCenter(model, _camera, 1);
+    }
+
+    /// <summary>Scales a model until its longest side takes this share of the image's height, and moves its center to its parent.</summary>
+    public static void AlignModelToParentCenter(SceneObject model, Camera camera, float percent)
+    {
+        var whole = model.Transform;
+        whole.LocalPosition = Vector3.Zero;
+        whole.LocalScale = Vector3.One;
+        var box = CalculateModelBounds(model.GetComponentsInChildren<Renderer>(), whole.Parent!);
+        if (box == Box.Empty)
+            return;
+        float distance = camera.IsOrthographic ? 1 : Vector3.Distance(camera.Transform.Position, whole.Position);
+        float visibleHeight = 2 * camera.HalfSize.Y * distance;
+        float scale = visibleHeight * percent / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
+        whole.LocalScale = new(scale);
+        whole.LocalPosition = -box.Center * scale;
+    }
+
+    /// <summary>Returns the smallest box around all these shapes, in the local coordinates of <paramref name="space"/>.</summary>
+    public static Box CalculateModelBounds(IEnumerable<Renderer> rends, Transform space)
+    {
+        var corners =
+            from part in rends
+            where part.ShapeBox != null
+            let shape = part.ShapeBox!.Value
+            from x in new[] { shape.Min.X, shape.Max.X }
+            from y in new[] { shape.Min.Y, shape.Max.Y }
+            from z in new[] { shape.Min.Z, shape.Max.Z }
+            select space.ToLocalPoint(part.Transform.ToWorldPoint(new(x, y, z)));
+        return corners.Aggregate(Box.Empty, static (box, corner) => box.Including(corner));
     }
 
     /// <summary>Turns the model to these angles, in degrees.</summary>
@@ -60,20 +91,4 @@ public sealed class RenderObjectCamera : Component
     }
 
     protected override void OnCreated() => (_view, _camera) = (Object.GetChild("View").Transform, GetComponent<Camera>()!);
-
-    /// <summary>Scales the model until it fills the image, and centers it.</summary>
-    void FitToCamera(SceneObject model)
-    {
-        var whole = model.Transform;
-        whole.RestoreLocalSettingsToDefault();
-        var box = Box.Empty;
-        foreach (var part in model.GetComponentsInChildren<Renderer>(inactive: true))
-            if (part.ShapeBox is { } shape)
-                foreach (var corner in (Vector3[])[shape.Min, shape.Max])
-                    box = box.Including(whole.ToLocalPoint(part.Transform.ToWorldPoint(corner)));
-        if (box == Box.Empty)
-            return;
-        float scale = 2 * _camera.OrthographicSize / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
-        (whole.LocalScale, whole.LocalPosition) = (new(scale), -box.Center * scale);
-    }
 }
