@@ -9,7 +9,7 @@ public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton,
 public sealed class InventoryItemView : Component
 {
     [Authored] SceneObject _selection = null!;
-    [Authored] SceneObject? _pin, _better;
+    [Authored] SceneObject? _pin;
     [Authored] Button _firstButton = null!, _secondButton = null!, _itemButton = null!;
     [Authored] Label _firstButtonText = null!, _secondButtonText = null!;
     [Authored] RewardItemView _itemView = null!;
@@ -33,6 +33,8 @@ public sealed class InventoryItemView : Component
     /// <summary>The next element to tap in order to equip the item: first the item itself, then its "Equip" button.</summary>
     public Transform NextTap => IsSelected ? _secondButton.Transform : Transform;
 
+    public RectTransform RectTransform => (RectTransform)Transform;
+
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
 
     public void Init()
@@ -40,7 +42,7 @@ public sealed class InventoryItemView : Component
         _firstButton.Clicked.Add(() => _onClickInfo?.Invoke(this));
         _secondButton.Clicked.Add(() => _onClickEquip?.Invoke(this));
         _itemButton.Clicked.Add(() => _onClick?.Invoke(this));
-        _fakeElement.SizeDelta = ((RectTransform)Transform).Size;
+        _fakeElement.SizeDelta = RectTransform.Size;
         _fakeElement.Object.SetActive(false);
         _selection.SetActive(false);
     }
@@ -88,9 +90,12 @@ public sealed class InventoryItemView : Component
     public void SetCanSelect(bool canSelect) => _canSelect = canSelect;
 
     /// <summary>Shows or hides the badge that marks the item as better than the equipped one.</summary>
-    public void SetSuperiorityBadgeState(bool isBetter) => _better.OrNull()?.SetActive(isBetter);
+    public void SetSuperiorityBadgeState(bool isBetter) =>
+        _itemView.SetSuperiorityBadgeType(isBetter ? EnumSuperiorityType.POSITIVE : EnumSuperiorityType.NONE);
 
     public void Pin(bool isPinned) => _pin.OrNull()?.SetActive(isPinned);
+
+    public Color GetGradeColor() => _itemView.GetGradeColor();
 
     /// <summary>Ends the selection when the player taps elsewhere.</summary>
     protected override void OnUpdate()
@@ -122,7 +127,7 @@ public sealed class InventoryItemView : Component
             Fill(_firstButton, _firstButtonText, data.FirstButton);
             Fill(_secondButton, _secondButtonText, data.SecondButton);
         }
-        _home = ((RectTransform)Transform).AnchoredPosition;
+        _home = RectTransform.AnchoredPosition;
         Transform.SetParent(panel, keepWorldPose: true);
         Transform.Position = position;
     }
@@ -137,7 +142,7 @@ public sealed class InventoryItemView : Component
     {
         int index = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;        // an equipment slot has no layout that moves the item back
+        RectTransform.AnchoredPosition = _home;        // an equipment slot has no layout that moves the item back
         Transform.LocalScale = Vector3.One;
         Transform.SiblingIndex = index;
         _fakeElement.SetParent(Transform, keepWorldPose: false);

@@ -35,7 +35,7 @@ public sealed class ChestProgressView : Component
     public void Init(Chest chest, uint? gained = null)
     {
         (_chest, _location) = (chest, chest.LocationId);
-        _icon.Sprite = Resources.Load<Sprite>(G.Configs.Get<ConfLootChest>(chest.ProtoId).closed_icon);
+        SetIcon(G.Configs.Get<ConfLootChest>(chest.ProtoId).closed_icon);
         if (gained is not { } points)
         {
             SetProgress(chest.Progress);
@@ -44,6 +44,8 @@ public sealed class ChestProgressView : Component
         SetProgress((uint)Math.Max(0, (long)chest.Progress - points));
         DoProgress(chest.Progress, _changeTime);
     }
+
+    public void SetIcon(string path) => _icon.Sprite = Resources.Load<Sprite>(path);
 
     public void SetProgress(uint progress)
     {

@@ -99,8 +99,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow, INews
     {
         var view = Assets.Create(_template, parent);
         view.SetReward(item);
-        view.Transform.LocalScale = Vector3.Zero;
-        Tweens.Scale(view.Transform, Vector3.One, seconds).Eased(Ease.OutBack).OwnedBy(view);
+        view.PlayShowEffect(seconds);
         return view;
     }
 }

@@ -23,10 +23,12 @@ public sealed class ColorMarkData
 /// <summary>The background color for each item quality, and the RGB values of the colors that weapons can have.</summary>
 public sealed class ItemSettings : DataAsset
 {
-    [Authored] public List<GradeData> Datas = [];
-    [Authored] public List<ColorMarkData> Colors = [];
+    [Authored] public List<GradeData> Datas = [.. Enum.GetValues<EnumItemQuality>().Select(static quality => new GradeData { Grade = quality })];
+    [Authored] public List<ColorMarkData> Colors = [.. Enum.GetValues<EnumColorMarkType>().Select(static mark => new ColorMarkData { ColorMark = mark })];
 
-    public GradeSettings GetGradeSettings(EnumItemQuality quality) => Datas.First(data => data.Grade == quality).Settings;
+    public GradeSettings GetGradeSettings(EnumItemQuality quality) =>
+        Datas.Find(data => data.Grade == quality)?.Settings ?? throw new ArgumentException($"Quality {quality} doesn't exists.");
 
-    public Color GetColorSettings(EnumColorMarkType mark) => Colors.First(data => data.ColorMark == mark).Color;
+    public Color GetColorSettings(EnumColorMarkType mark) =>
+        Colors.Find(data => data.ColorMark == mark)?.Color ?? throw new ArgumentException($"Color {mark} doesn't exists.");
 }

@@ -1,5 +1,13 @@
 namespace Korvel.Vosk;
 
+/// <summary>Whether an item is better or worse than the equipped one.</summary>
+public enum EnumSuperiorityType
+{
+    NONE,
+    POSITIVE,
+    NEGATIVE,
+}
+
 /// <summary>Shows the icon of an item, with its amount or its power.</summary>
 public sealed class RewardItemView : Component
 {
@@ -16,11 +24,17 @@ public sealed class RewardItemView : Component
     /// <summary>Shows only the power of equipment. <see cref="_statsText"/> shows its level, too.</summary>
     [Authored] Label? _powerText;
 
+    /// <summary>Badges that mark the item as better or worse than the equipped one.</summary>
+    [Authored] SceneObject? _superiorityPositive, _superiorityNegative;
+
     /// <summary>Enlarges a row of fewer than four items, because the screen has room for four.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
+    public void SetReward(ConfItemAmount amount) => SetReward(LootSpawn.Create(amount));
+
     public void SetReward(Item item)
     {
+        SetSuperiorityBadgeType(EnumSuperiorityType.NONE);
         if (item.Equipment != null)
         {
             _icon.Sprite = item.GetIcon();
@@ -43,13 +57,35 @@ public sealed class RewardItemView : Component
             return;
         }
         _subIcon.OrNull()?.SetActive(item.IsUpgradeToken());
-        _back.Color = _settings.GetGradeSettings(item.Grade).BottomGlowColor;
-        if (_colorMark.IsAlive())
-        {
-            _colorMark.Object.SetActive(item.Color != EnumColorMarkType.NONE);
-            _colorMark.Color = _settings.GetColorSettings(item.Color);
-            _colorMark.Sprite = EquipmentExtension.GetSignByColorMark(item.Color);
-        }
+        ApplyQuality(item.Grade);
+        ApplyColorMark(item.Color);
+    }
+
+    public void ApplyQuality(EnumItemQuality quality) => _back.Color = _settings.GetGradeSettings(quality).BottomGlowColor;
+
+    public void ApplyColorMark(EnumColorMarkType mark)
+    {
+        if (!_colorMark.IsAlive())
+            return;
+        _colorMark.Object.SetActive(mark != EnumColorMarkType.NONE);
+        _colorMark.Color = _settings.GetColorSettings(mark);
+        _colorMark.Sprite = EquipmentExtension.GetSignByColorMark(mark);
+    }
+
+    /// <summary>Returns the background color, which shows the item's quality.</summary>
+    public Color GetGradeColor() => _back.Color;
+
+    public void SetSuperiorityBadgeType(EnumSuperiorityType type)
+    {
+        _superiorityPositive.OrNull()?.SetActive(type == EnumSuperiorityType.POSITIVE);
+        _superiorityNegative.OrNull()?.SetActive(type == EnumSuperiorityType.NEGATIVE);
+    }
+
+    /// <summary>Makes the item appear: it grows from nothing to its full size.</summary>
+    public void PlayShowEffect(float seconds = 0.5f)
+    {
+        Transform.LocalScale = Vector3.Zero;
+        Tweens.Scale(Transform, Vector3.One, seconds).Eased(Ease.OutBack).OwnedBy(this);
     }
 
     /// <summary>Shows an item that the player may get, with its lowest and highest possible amount or power.</summary>

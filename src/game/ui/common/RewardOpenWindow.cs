@@ -88,11 +88,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
     {
         RewardItemView.FitRow(_container, _items.Count);
         foreach (var item in _items)
-        {
-            var view = CreateItemView(item, _container);
-            view.Transform.LocalScale = Vector3.Zero;
-            Tweens.Scale(view.Transform, Vector3.One, 0.5f).Eased(Ease.OutBack).OwnedBy(view);
-        }
+            CreateItemView(item, _container).PlayShowEffect();
     }
 
     RewardItemView CreateItemView(Item item, Transform parent)
