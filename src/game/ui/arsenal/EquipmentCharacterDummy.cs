@@ -42,23 +42,8 @@ public sealed class EquipmentCharacterDummy : IDisposable
 
     public void SetActive(bool isActive) => _previewContainer?.Object.SetActive(isActive);
 
-    public void Dispose()
-    {
-        _character.Equipment.OnChange -= OnEquipmentChange;
-        if (_characterModel.IsAlive())
-            EngineObject.DestroyNow(_characterModel.Object);
-        if (_previewContainer.IsAlive())
-            Assets.Release(_previewContainer.Object);
-        _previewContainer = null;
-        if (!_characterEntity.IsAlive)
-            return;
-        if (_characterEntity.Get<ecs.TRS>().tfm is { } body && body.IsAlive())
-            EngineObject.Destroy(body.Object);
-        _characterEntity.Destroy();
-    }
-
     /// <summary>Puts a weapon into the character's hands. Does nothing for clothes.</summary>
-    void Equip(EquipmentSlot slot)
+    public void Equip(EquipmentSlot slot)
     {
         if (slot.Item.Weapon is not { } weapon)
             return;
@@ -74,12 +59,27 @@ public sealed class EquipmentCharacterDummy : IDisposable
         ItemPreviewer.ApplySettingForItem(_activeEquipedWeapon);
     }
 
-    void Unequip()
+    public void Unequip()
     {
         if (_activeEquipedWeapon.IsAlive())
             EngineObject.DestroyNow(_activeEquipedWeapon);
         _activeEquipedWeapon = null;
         _characterModel.SetHasWeapon(false);
+    }
+
+    public void Dispose()
+    {
+        _character.Equipment.OnChange -= OnEquipmentChange;
+        if (_characterModel.IsAlive())
+            EngineObject.DestroyNow(_characterModel.Object);
+        if (_previewContainer.IsAlive())
+            Assets.Release(_previewContainer.Object);
+        _previewContainer = null;
+        if (!_characterEntity.IsAlive)
+            return;
+        if (_characterEntity.Get<ecs.TRS>().tfm is { } body && body.IsAlive())
+            EngineObject.Destroy(body.Object);
+        _characterEntity.Destroy();
     }
 
     void OnEquipmentChange(EquipmentEvent change)

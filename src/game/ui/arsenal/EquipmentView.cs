@@ -40,11 +40,17 @@ public sealed class EquipmentView : Component
     [Authored] Label _damageStat = null!, _healthStat = null!, _powerStat = null!;
     [Authored] List<SlotData> _slotViews = [];
 
+    /// <summary>A button over the character that only says that something is still locked. Null if the page has none.</summary>
+    [Authored] Button? _characterButton;
+
     Character _owner = null!;
     EquipmentCharacterDummy? _ownerModel;
-    Action<SlotData>? _onClickEquip, _onSlotClick;
-    Action<InventoryItemView, List<InventoryItemView>?>? _onClickInfo;
-    ShowNextItem _showNextItem = static (_, _, _) => false;
+
+    public event Action<SlotData>? OnClickEquip, OnSlotClick;
+
+    public event Action<InventoryItemView, List<InventoryItemView>?>? OnClickInfo;
+
+    public event ShowNextItem? ShowNextItem;
 
     public void Init(Character owner)
     {
@@ -53,6 +59,7 @@ public sealed class EquipmentView : Component
         _preview.Source = _ownerModel.Picture;
         _previewArea.Pressed += _ => _ownerModel.OnStartDrag();
         _previewArea.Released += _ => _ownerModel.OnEndDrag();
+        _characterButton.OrNull()?.Clicked.Add(() => InfoBubbleWindow.ShowBubble(Localization.Translate("Locked"), _characterButton!.Transform.Position));
         var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
         foreach (var slot in _slotViews)
         {
@@ -62,8 +69,8 @@ public sealed class EquipmentView : Component
             slot.View.SetSuperiorityBadgeState(false);
             slot.View.Pin(false);
             slot.View.SetClickAction(ClickSlot);
-            slot.View.SetInfoAction(view => _onClickInfo?.Invoke(view, null));
-            slot.View.SetEquipAction(view => _onClickEquip?.Invoke(_slotViews.Find(slot => slot.View == view)!));
+            slot.View.SetInfoAction(view => OnClickInfo?.Invoke(view, null));
+            slot.View.SetEquipAction(view => OnClickEquip?.Invoke(_slotViews.Find(slot => slot.View == view)!));
         }
         RefreshSlots();
     }
@@ -72,13 +79,14 @@ public sealed class EquipmentView : Component
 
     public void Dispose() => _ownerModel?.Dispose();
 
-    public void SetUnEquipAction(Action<SlotData> action) => _onClickEquip = action;
+    /// <summary>Replaces all listeners of <see cref="OnClickEquip"/>. The three methods below do the same for the other events.</summary>
+    public void SetUnEquipAction(Action<SlotData> action) => OnClickEquip = action;
 
-    public void SetInfoAction(Action<InventoryItemView, List<InventoryItemView>?> action) => _onClickInfo = action;
+    public void SetInfoAction(Action<InventoryItemView, List<InventoryItemView>?> action) => OnClickInfo = action;
 
-    public void SetClickAction(Action<SlotData> action) => _onSlotClick = action;
+    public void SetClickAction(Action<SlotData> action) => OnSlotClick = action;
 
-    public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
+    public void SetShowNextItemAction(ShowNextItem action) => ShowNextItem = action;
 
     public IReadOnlyList<SlotData> GetSlots() => _slotViews;
 
@@ -106,7 +114,7 @@ public sealed class EquipmentView : Component
     }
 
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
-        _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
+        ShowNextItem?.Invoke(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]) ?? false;
 
     /// <summary>Whether the player can take off the item. One weapon of each kind has to stay equipped.</summary>
     bool CanUnequip(Item item) =>
@@ -119,7 +127,7 @@ public sealed class EquipmentView : Component
         {
             slot.View.Select(selects && slot.View == clicked);
             if (slot.View == clicked)
-                _onSlotClick?.Invoke(slot);
+                OnSlotClick?.Invoke(slot);
         }
     }
 }

@@ -26,6 +26,9 @@ public sealed class InventoryView : Component
     [Authored] VoskUIScrollToSelection? _scrollToSelection;
     [Authored] ScrollView _list = null!;
 
+    /// <summary>A button that only says that something is still locked. Null if the page has none.</summary>
+    [Authored] Button? _masterButton;
+
     Character _owner = null!;
     bool _inverseSortDirection;
     Predicate<Item> _showItemPredicate = static _ => true;
@@ -38,6 +41,7 @@ public sealed class InventoryView : Component
     public void Init()
     {
         _sortButton.Clicked.Add(OnClickSort);
+        _masterButton.OrNull()?.Clicked.Add(() => InfoBubbleWindow.ShowBubble(Localization.Translate("Locked"), _masterButton!.Transform.Position));
         _itemForEquipment.Init();
         _itemForEquipment.SetCanSelect(false);
         _itemForEquipment.SetInteractable(false);

@@ -185,6 +185,9 @@ public sealed class ItemPreviewContainer : Component
 
     public void SetActionButtonClickAction(Action<Item> action) => _onActionButtonClick = action;
 
+    /// <summary>Does the same as a tap on the left or right arrow.</summary>
+    public void SendArrowEvent(EnumArrow arrow) => _onArrowClick?.Invoke(_cell, arrow);
+
     public void ActivateSellButton(bool isActive) => _actionButton.Object.SetActive(isActive);
 
     public void SetItem(InventoryItemView cell, Item item)
@@ -221,8 +224,8 @@ public sealed class ItemPreviewContainer : Component
 
     protected override void OnCreated()
     {
-        _leftArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.LEFT));
-        _rightArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.RIGHT));
+        _leftArrow.Clicked.Add(() => SendArrowEvent(EnumArrow.LEFT));
+        _rightArrow.Clicked.Add(() => SendArrowEvent(EnumArrow.RIGHT));
         _actionButton.Clicked.Add(() => _onActionButtonClick?.Invoke(_item));
     }
 }
