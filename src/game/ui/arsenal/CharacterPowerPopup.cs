@@ -8,15 +8,24 @@ public sealed class CharacterPowerPopup : Component
     [Authored] Color _incColor = Color.White, _decColor = Color.White;
     [Authored] Label _totalValue = null!, _additionalValue = null!;
 
+    /// <summary>An arrow that points right in its sprite. Here it points up or down.</summary>
+    [Authored] Image? _arrow;
+
     bool _isPlaying;
     float _totalPlayTime;
     int _targetTotalValue, _beforeAnimationValue, _currentTotalValue;
 
     public float GetStartAnimationTime() => _showTime + _animationDelay;
 
-    public float GetStartHideTime() => GetStartAnimationTime() + _animationTime + _afterAnimationDelay;
+    public float GetFinishAnimationTime() => GetStartAnimationTime() + _animationTime;
+
+    public float GetStartHideTime() => GetFinishAnimationTime() + _afterAnimationDelay;
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
+
+    public void Show() => _group.Alpha = 1;
+
+    public void Hide() => _group.Alpha = 0;
 
     /// <summary>Counts to the player's new power. If the popup is still counting, it goes on from the number on the screen.</summary>
     public void Play(int newValue, int prevValue)
@@ -36,6 +45,11 @@ public sealed class CharacterPowerPopup : Component
         int difference = newValue - prevValue;
         _additionalValue.Text = $"{(difference > 0 ? "+" : "-")}{Math.Abs(difference)}";
         _additionalValue.Color = difference > 0 ? _incColor : _decColor;
+        if (_arrow.IsAlive())
+        {
+            _arrow.Color = _additionalValue.Color;
+            _arrow.Transform.LocalEuler = new(0, 0, difference > 0 ? 90 : -90);
+        }
         Evaluate();
     }
 

@@ -14,7 +14,8 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 
     public override int ZOrder => int.MinValue;
 
-    UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
+    /// <summary>Template of the texts.</summary>
+    public UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
     /// <summary>Shows a text above a point on the canvas. Near the upper edge of the screen, the text is below the point.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
@@ -28,7 +29,8 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
         bubble.Play(text);
     }
 
-    UIInfoBubble GetBubble()
+    /// <summary>Returns an unused text from the pool. The text goes back to the pool when it has faded.</summary>
+    public UIInfoBubble GetBubble()
     {
         var bubble = Assets.Reuse(LoadedBubble);
         bubble.Transform.SetParent(Transform);
@@ -53,6 +55,9 @@ public sealed class UIInfoBubble : Component
     Vector2 _initialPosition;
     Action? _onCompleteAction;
 
+    /// <summary>How much of the whole time has passed, from 0 to 1.</summary>
+    public float NormalizedTime => _totalPlayTime / GetPlayTime();
+
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 
     public float GetStartAnimationTime() => _showTime + _animationDelay;
@@ -68,13 +73,13 @@ public sealed class UIInfoBubble : Component
         _text.Text = text;
         _initialPosition = ((RectTransform)Transform).AnchoredPosition;
         (_totalPlayTime, _isPlaying) = (0, true);
-        Evaluate(0);
+        Evaluate();
     }
 
     public void ForceStop()
     {
-        _isPlaying = false;
-        Evaluate(GetPlayTime());
+        (_totalPlayTime, _isPlaying) = (GetPlayTime(), false);
+        Evaluate();
         _onCompleteAction?.Invoke();
     }
 
@@ -83,14 +88,15 @@ public sealed class UIInfoBubble : Component
         if (!_isPlaying)
             return;
         _totalPlayTime += Clock.DeltaTime;
-        Evaluate(_totalPlayTime);
+        Evaluate();
         if (_totalPlayTime > GetPlayTime())
             ForceStop();
     }
 
-    void Evaluate(float time)
+    void Evaluate()
     {
-        _group.Alpha = Maths.Clamp01(time < GetStartHideTime() ? time / _showTime : 1 - (time - GetStartHideTime()) / _hideTime);
-        ((RectTransform)Transform).AnchoredPosition = _initialPosition + new Vector2(0, _yOffset * _yOffsetCurve.Evaluate(time / GetPlayTime()));
+        float hidden = (_totalPlayTime - GetStartHideTime()) / _hideTime;
+        _group.Alpha = Maths.Clamp01(hidden < 0 ? _totalPlayTime / _showTime : 1 - hidden);
+        ((RectTransform)Transform).AnchoredPosition = _initialPosition + new Vector2(0, _yOffset * _yOffsetCurve.Evaluate(NormalizedTime));
     }
 }
