@@ -23,17 +23,20 @@ public sealed class FillerItem : Component
 
     public void SetState(EnumFillerItemState state, bool animated)
     {
-        bool isCurrent = state == EnumFillerItemState.CURRENT;
-        _image.Color = isCurrent ? _currentColor : _completedColor;
+        _image.Color = GetColor(state);
         _image.Object.SetActive(state != EnumFillerItemState.UNREACHED);
         var rect = _image.Rect;
-        float height = isCurrent ? _currentHeight : _defaultHeight;
+        float height = GetHeight(state);
         if (animated)
             Tweens.Float(() => rect.SizeDelta.Y, value => rect.SizeDelta = rect.SizeDelta with { Y = value }, height, Seconds)
                 .Eased(Ease.OutBack).OwnedBy(this);
         else
             rect.SizeDelta = rect.SizeDelta with { Y = height };
     }
+
+    public Color GetColor(EnumFillerItemState state) => state == EnumFillerItemState.CURRENT ? _currentColor : _completedColor;
+
+    public float GetHeight(EnumFillerItemState state) => state == EnumFillerItemState.CURRENT ? _currentHeight : _defaultHeight;
 }
 
 /// <summary>A row with a dot for each level of a location.</summary>
@@ -49,16 +52,23 @@ public sealed class ItemsFiller : Component
 
     public void Init(List<FillerItemData> data, int current)
     {
-        while (_items.Count < data.Count)
-            _items.Add(CreateItem());
-        for (int i = 0; i < _items.Count; i++)
+        for (int i = 0; i < data.Count; i++)
         {
-            _items[i].Object.SetActive(i < data.Count);
-            if (i >= data.Count)
-                continue;
-            _items[i].Init(data[i].IsSpecial);
-            _items[i].SetState(StateOf(i, current), animated: false);
+            var item = GetItem(i);
+            item.Object.SetActive(true);
+            item.Init(data[i].IsSpecial);
+            item.SetState(StateOf(i, current), animated: false);
         }
+        foreach (var unused in _items.Skip(data.Count))
+            unused.Object.SetActive(false);
+    }
+
+    /// <summary>Returns the dot of a level, counted from 0. Creates the dot if the row is too short.</summary>
+    public FillerItem GetItem(int index)
+    {
+        while (_items.Count <= index)
+            _items.Add(CreateItem());
+        return _items[index];
     }
 
     /// <summary>Marks another level as the current one, with click sounds.</summary>

@@ -23,14 +23,21 @@ public sealed class LevelInfoView : Component
         _locationName.Text = LocalizationHelper.GetTranslationOrTerm(location.Conf.name);
         _missionNumber.Text = $"{WorldNavigator.GetLevelNumber(level.Conf)}";
         if (_targetsValue.IsAlive())
-            _targetsValue.Text = $"{UnitsOf(level.Conf).Count}";
-        var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table))[0];
+            _targetsValue.Text = $"{GetUnitsCountOnLevel(level)}";
+        var (least, most) = GetRewardsOnLevel(level.Conf);
         _rewardValue.Text = UiText.Range(least.Amount, most.Amount);
     }
 
     /// <summary>Returns the icon of the first enemy in the level, or null.</summary>
-    static string? GetLevelIcon(ConfLevel level) =>
+    public static string? GetLevelIcon(ConfLevel level) =>
         G.Configs.Get<ProtoCharacter>(UnitsOf(level)[0]).default_equip.Select(G.Configs.Find<ProtoEquipment>).OfType<ProtoUnit>().FirstOrDefault()?.icon;
+
+    /// <summary>Returns how many kinds of enemies the level has.</summary>
+    public static int GetUnitsCountOnLevel(Progress.Level level) => UnitsOf(level.Conf).Count;
+
+    /// <summary>Returns the first reward of the level, with its lowest and highest possible amount.</summary>
+    public static (Item Least, Item Most) GetRewardsOnLevel(ConfLevel level) =>
+        LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table))[0];
 
     static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
 }
@@ -57,11 +64,11 @@ public sealed class BossRewardsInfo : Component
 
     public void Clear() => _rewardsInfo.Clear();
 
-    protected override void OnCreated() => _chestButton.Clicked.Add(ShowChestInfo);
-
-    void ShowChestInfo()
+    public void ShowChestInfo()
     {
         if (_lootChest != null)
             UI.Show<ChestInfoWindow, ConfLootChest>(_lootChest);
     }
+
+    protected override void OnCreated() => _chestButton.Clicked.Add(ShowChestInfo);
 }

@@ -18,15 +18,7 @@ public sealed class ProfileLevelInfo : Component
         UpdateInfo();
     }
 
-    protected override void OnDestroyed()
-    {
-        if (_character != null)
-            _character.OnProfileLevelUp -= OnProfileLevelUp;
-    }
-
-    void OnProfileLevelUp(int level) => UpdateInfo();
-
-    void UpdateInfo()
+    public void UpdateInfo()
     {
         var rows = EnergyHelper.GetStats().scale_info;
         ulong before = _character!.ProfileLevel == 0 ? 0 : rows.AtLevel(_character.ProfileLevel - 1)!.exp_required;
@@ -37,4 +29,12 @@ public sealed class ProfileLevelInfo : Component
         if (_expInfo.IsAlive())
             _expInfo.Text = $"{gained}/{span}";
     }
+
+    protected override void OnDestroyed()
+    {
+        if (_character != null)
+            _character.OnProfileLevelUp -= OnProfileLevelUp;
+    }
+
+    void OnProfileLevelUp(int level) => UpdateInfo();
 }
