@@ -19,6 +19,39 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
     int _powerAmount = 1;
     uint _given;
 
+    public void OnRewardSectionResult(EnumRewardResult result)
+    {
+        switch (result)
+        {
+            case EnumRewardResult.SKIP:
+                OnPlayerSkipReward();
+                break;
+            case EnumRewardResult.FAIL:
+                OnPlayerFailReward();
+                break;
+            case EnumRewardResult.NEED_REWARD:
+                OnPlayerNeedReward();
+                break;
+            default:
+                throw new ArgumentOutOfRangeException(nameof(result));
+        }
+    }
+
+    public void OnPlayerSkipReward()
+    {
+        TakeReward();
+        StartRoutine(PreCloseRoutine());
+    }
+
+    public void OnPlayerFailReward() => OnPlayerSkipReward();
+
+    public void OnPlayerNeedReward()
+    {
+        UI.Show<StockCountersWindow>();
+        _powerAmount = _canPowerAmount ? _rewardSection.Power : 1;
+        TakeReward();
+    }
+
     protected override void OnShow(DailyReward reward)
     {
         _dailyReward = reward;
@@ -60,24 +93,6 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
             }
             if (day + 1 == _dailyReward.DaysCount)
                 view.ChangeBackground(DailyRewardView.BackgroundEnum.LAST_DAY);
-        }
-    }
-
-    void OnRewardSectionResult(EnumRewardResult result)
-    {
-        switch (result)
-        {
-            case EnumRewardResult.SKIP or EnumRewardResult.FAIL:
-                TakeReward();
-                StartRoutine(PreCloseRoutine());
-                break;
-            case EnumRewardResult.NEED_REWARD:
-                UI.Show<StockCountersWindow>();
-                _powerAmount = _canPowerAmount ? _rewardSection.Power : 1;
-                TakeReward();
-                break;
-            default:
-                throw new ArgumentOutOfRangeException(nameof(result));
         }
     }
 
@@ -174,6 +189,31 @@ public sealed class OfflineWindow : ParameterWindow<int>
 
     int _bonusAmount;
 
+    public void OnRewardSectionResult(EnumRewardResult result)
+    {
+        switch (result)
+        {
+            case EnumRewardResult.SKIP:
+                OnPlayerSkipReward();
+                break;
+            case EnumRewardResult.FAIL:
+                OnPlayerFailReward();
+                break;
+            case EnumRewardResult.NEED_REWARD:
+                OnPlayerNeedReward();
+                break;
+            default:
+                throw new ArgumentOutOfRangeException(nameof(result));
+        }
+    }
+
+    public void OnPlayerSkipReward() => GiveAndClose(1);
+
+    /// <summary>Offers the video again.</summary>
+    public void OnPlayerFailReward() => _rewardButtons.Begin();
+
+    public void OnPlayerNeedReward() => GiveAndClose(_rewardButtons.Power);
+
     protected override void OnInit()
     {
         _rewardButtons.SetPlacement("offline_reward");
@@ -188,22 +228,9 @@ public sealed class OfflineWindow : ParameterWindow<int>
         _coinsEarn.Text = $"{bonus}";
     }
 
-    void OnRewardSectionResult(EnumRewardResult result)
+    void GiveAndClose(int multiplier)
     {
-        switch (result)
-        {
-            case EnumRewardResult.SKIP:
-                AddCoins(1);
-                break;
-            case EnumRewardResult.FAIL:
-                _rewardButtons.Begin();
-                return;
-            case EnumRewardResult.NEED_REWARD:
-                AddCoins(_rewardButtons.Power);
-                break;
-            default:
-                throw new ArgumentOutOfRangeException(nameof(result));
-        }
+        AddCoins(multiplier);
         StartRoutine(PreCloseRoutine());
     }
 

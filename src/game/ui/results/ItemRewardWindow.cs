@@ -28,15 +28,21 @@ public sealed class ItemRewardWindow : ParameterlessWindow
     public void SetItem(uint reward)
     {
         var proto = G.Configs.Get<ProtoEquipment>(reward);
+        var previewer = GetOrCreatePreviewerForItem();
+        previewer.SetCamera(_itemPreviewContainer.Camera);
+        previewer.ChangeItem(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab);
+        string kind = LocalizationHelper.GetItemTermByType(proto.type);
+        _titleParams.SetParameter("Weapon", (LocalizationHelper.GetTranslation(kind) ?? Localization.Translate(proto.name)).InCapitals());
+    }
+
+    public BaseItemPreviewer GetOrCreatePreviewerForItem()
+    {
         if (_itemPreviewer == null)
         {
             _itemPreviewer = FactorySectionItemPreview.CreateDefaultPreview();
             _itemPreviewer.SetContainer(_itemPreviewContainer);
         }
-        _itemPreviewer.SetCamera(_itemPreviewContainer.Camera);
-        _itemPreviewer.ChangeItem(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab);
-        string kind = LocalizationHelper.GetItemTermByType(proto.type);
-        _titleParams.SetParameter("Weapon", (LocalizationHelper.GetTranslation(kind) ?? Localization.Translate(proto.name)).InCapitals());
+        return _itemPreviewer;
     }
 
     public void OnRewardSectionResult(EnumRewardResult result)
@@ -47,6 +53,7 @@ public sealed class ItemRewardWindow : ParameterlessWindow
                 OnPlayerSkipReward();
                 break;
             case EnumRewardResult.FAIL:
+                OnPlayerFailReward();
                 break;
             case EnumRewardResult.NEED_REWARD:
                 OnPlayerNeedReward();
@@ -57,6 +64,9 @@ public sealed class ItemRewardWindow : ParameterlessWindow
     }
 
     public void OnPlayerSkipReward() => _callback?.Invoke(RewardStatus.PlayerRefused);
+
+    /// <summary>Does nothing: the window stays open, so the player can try again.</summary>
+    public void OnPlayerFailReward() { }
 
     public void OnPlayerNeedReward() => _callback?.Invoke(RewardStatus.PlayerNeedsReward);
 
