@@ -61,11 +61,14 @@ public sealed class TransformContainerWindow : ParameterlessWindow
 {
     readonly List<Transform> _objects = [];
 
-    public void AddTransform(Transform added)
+    public Transform View => Transform.GetChild(0);
+
+    public Transform AddTransform(Transform added)
     {
-        added.SetParent(Transform.GetChild(0));
+        added.SetParent(View);
         added.RestoreLocalSettingsToDefault();
         _objects.Add(added);
+        return added;
     }
 
     public void RemoveTransform(Transform removed)

@@ -9,6 +9,9 @@ public sealed class SliderControlWindow : ParameterWindow<IReadOnlyList<uint>>
 
     public override int ZOrder => 4;
 
+    /// <summary>Does nothing: the slider moves by itself when the player chooses a position.</summary>
+    public void SyncControlView() { }
+
     protected override void OnInit() => _control = Object.GetChild<SliderControl>("View/SliderControl");
 
     protected override void OnShow(IReadOnlyList<uint> states)

@@ -12,6 +12,8 @@ public sealed class StockButton : Component
     /// <summary>Raised with true if the player has paid, and with false if he cannot afford the price.</summary>
     public event Action<bool>? OnClicked;
 
+    public void SetCost((uint Stock, int Amount) cost) => SetCost(cost.Stock, cost.Amount);
+
     public void SetCost(uint stock, int amount)
     {
         (_stock, _cost) = (G.Configs.Get<ProtoStock>(stock), amount);

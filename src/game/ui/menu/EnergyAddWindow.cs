@@ -16,6 +16,39 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     /// <summary>In front of the victory window, because the player can open this window from there.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
+    /// <summary>When the wait for the next energy began.</summary>
+    [NotForScripts]
+    public static DateTime TimerStartTime => G.Character.EnergyRegeneration.TimerStartTime;
+
+    [NotForScripts]
+    public void AddEnergy(uint amount)
+    {
+        EnergyHelper.AddCurrentEnergy(amount);
+        G.SaveGameState();
+        if (UI.IsShowed<StockCountersWindow>())         // hidden if a level has started during the video
+            UI.GetWindow<StockCountersWindow>()!.ShowScreenEnergy((int)amount);
+        UpdateInfo();
+    }
+
+    [NotForScripts]
+    public void UpdateInfo()
+    {
+        if (_priceText.IsAlive())
+        {
+            bool canPay = G.Character.Inventory.GetTotalAmount(_conf.hard_price.proto_id) >= _conf.hard_price.amount;
+            _priceText.Text = UiText.Colored(canPay ? "on-amber" : "red-low", _conf.hard_price.amount) + " <sprite=coin>";
+        }
+        uint current = EnergyHelper.GetCurrentEnergy(), most = EnergyHelper.GetMaxEnergy();
+        _currentEnergyText.Text = $"{current} / {most}";
+        if (current >= most)
+        {
+            _nextSupplyText.Text = Localization.Translate("EnergyAddWindow/EnergyIsMax", new Dictionary<string, string> { ["VALUE"] = $"{most}" });
+            return;
+        }
+        var left = TimeSpan.FromSeconds(EnergyHelper.GetEnergyRegenInterval()) - G.Character.EnergyRegeneration.PassedTime;
+        _nextSupplyText.Text = $"+{EnergyHelper.GetEnergyRegenAmount()} {Localization.Translate("EnergyAddWindow/In")} {left.Minutes:00}:{left.Seconds:00}";
+    }
+
     protected override void OnInit()
     {
         _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
@@ -62,24 +95,6 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         }
     }
 
-    void UpdateInfo()
-    {
-        if (_priceText.IsAlive())
-        {
-            bool canPay = G.Character.Inventory.GetTotalAmount(_conf.hard_price.proto_id) >= _conf.hard_price.amount;
-            _priceText.Text = UiText.Colored(canPay ? "on-amber" : "red-low", _conf.hard_price.amount) + " <sprite=coin>";
-        }
-        uint current = EnergyHelper.GetCurrentEnergy(), most = EnergyHelper.GetMaxEnergy();
-        _currentEnergyText.Text = $"{current} / {most}";
-        if (current >= most)
-        {
-            _nextSupplyText.Text = Localization.Translate("EnergyAddWindow/EnergyIsMax", new Dictionary<string, string> { ["VALUE"] = $"{most}" });
-            return;
-        }
-        var left = TimeSpan.FromSeconds(EnergyHelper.GetEnergyRegenInterval()) - G.Character.EnergyRegeneration.PassedTime;
-        _nextSupplyText.Text = $"+{EnergyHelper.GetEnergyRegenAmount()} {Localization.Translate("EnergyAddWindow/In")} {left.Minutes:00}:{left.Seconds:00}";
-    }
-
     void AddEnergyByHard()
     {
         if (_conf.hard_price.proto_id != 0 && !G.Character.Inventory.ConsumeItem(_conf.hard_price.proto_id, (uint)_conf.hard_price.amount))
@@ -89,14 +104,5 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         }
         UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);
         AddEnergy(_conf.energy_for_hard_amount);
-    }
-
-    void AddEnergy(uint amount)
-    {
-        EnergyHelper.AddCurrentEnergy(amount);
-        G.SaveGameState();
-        if (UI.IsShowed<StockCountersWindow>())         // hidden if a level has started during the video
-            UI.GetWindow<StockCountersWindow>()!.ShowScreenEnergy((int)amount);
-        UpdateInfo();
     }
 }

@@ -7,6 +7,13 @@ public sealed class SettingsWindow : ParameterlessWindow
 
     public override int ZOrder => -5;
 
+    // These three belong to controls that this window does not have, so they do nothing.
+    public void OnBackupItemsClick() { }
+
+    public void OnAdsBoxClick(bool isOn) { }
+
+    public void OnCCPABoxClick(bool isOn) { }
+
     protected override void OnInit()
     {
         _closeButton.Clicked.Add(Close);

@@ -105,7 +105,9 @@ public class StockCounter : Component
 
     public void EnableAddButton(bool enabled) => _addButton.OrNull()?.Object.SetActive(enabled);
 
-    public void UpdateFromSave(bool skipAnimation) => UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
+    public void SetCounter(uint count, bool skipAnimation) => UpdateCounter(count, skipAnimation, "");
+
+    public void UpdateFromSave(bool skipAnimation) => SetCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation);
 
     public void SyncIcon(ProtoStock stock)
     {
@@ -131,18 +133,23 @@ public class StockCounter : Component
             return;
         (_amount, _postfix) = (count, postfix);
         _renderCamera.OrNull()?.RotateView();
-        _counting?.Kill();
-        _punch?.Kill();
-        _counter.Transform.LocalScale = Vector3.One;
-        if (skipAnimation)
+        if (!skipAnimation)
         {
-            Write(count, postfix);
+            UpdateCounterWithAnimation(count, postfix);
             return;
         }
+        StopAnimation();
+        Write(count, postfix);
+    }
+
+    /// <summary>Counts from the number on the screen to another one.</summary>
+    public void UpdateCounterWithAnimation(uint endValue, string postfix)
+    {
+        StopAnimation();
         _onSyncAction?.Invoke();
         _punch = Tweens.PunchScale(_counter.Transform, 0.1f, Seconds).OwnedBy(this);
         uint from = _shown;
-        _counting = Tweens.Float(0, 1, Seconds, part => Write((uint)(from + ((long)count - from) * (double)part), postfix)).OwnedBy(this);
+        _counting = Tweens.Float(0, 1, Seconds, part => Write((uint)(from + ((long)endValue - from) * (double)part), postfix)).OwnedBy(this);
     }
 
     protected override void OnCreated() => _addButton.OrNull()?.Clicked.Add(() => OnAddPressed?.Invoke());
@@ -151,6 +158,13 @@ public class StockCounter : Component
 
     /// <summary>Finishes the counting, so that the counter has the right number when it appears again.</summary>
     protected override void OnDisabled() => _counting?.Kill(complete: true);
+
+    void StopAnimation()
+    {
+        _counting?.Kill();
+        _punch?.Kill();
+        _counter.Transform.LocalScale = Vector3.One;
+    }
 
     void Write(uint number, string postfix)
     {

@@ -57,6 +57,30 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
+    /// <summary>Puts four dark panels around an element of the screen. The panels block all touches outside the element.</summary>
+    [NotForScripts]
+    public void SetBlockingScreen(Transform target)
+    {
+        if (target is not RectTransform element)
+            return;
+        _locks.SetActive(true);
+        var (half, size) = (((RectTransform)Transform).Size / 2, element.Size);
+        var middle = MiddleOf(element);
+        float left = middle.X - size.X / 2, right = middle.X + size.X / 2, low = middle.Y - size.Y / 2, high = middle.Y + size.Y / 2;
+        Stretch(_lockTop, -half.X, high, half.X, half.Y);
+        Stretch(_lockBottom, -half.X, -half.Y, half.X, low);
+        Stretch(_lockLeft, -half.X, low, left, high);
+        Stretch(_lockRight, right, low, half.X, high);
+        foreach (var finger in _targetFingers.Values)
+            finger.Transform.SiblingIndex = Transform.ChildCount - 1;
+
+        static void Stretch(RectTransform panel, float left, float low, float right, float high)
+        {
+            panel.Size = new(MathF.Max(0, right - left), MathF.Max(0, high - low));
+            panel.AnchoredPosition = new((left + right) / 2, (low + high) / 2);
+        }
+    }
+
     /// <summary>Removes the dark panels around an element that was destroyed. They would block touches forever.</summary>
     protected override void OnUpdate()
     {
@@ -99,29 +123,6 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     static Vector3 MiddleOf(Transform target) =>
         target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Center, 0)) : target.Position;
-
-    /// <summary>Puts four dark panels around an element of the screen. The panels block all touches outside the element.</summary>
-    void SetBlockingScreen(Transform target)
-    {
-        if (target is not RectTransform element)
-            return;
-        _locks.SetActive(true);
-        var (half, size) = (((RectTransform)Transform).Size / 2, element.Size);
-        var middle = MiddleOf(element);
-        float left = middle.X - size.X / 2, right = middle.X + size.X / 2, low = middle.Y - size.Y / 2, high = middle.Y + size.Y / 2;
-        Stretch(_lockTop, -half.X, high, half.X, half.Y);
-        Stretch(_lockBottom, -half.X, -half.Y, half.X, low);
-        Stretch(_lockLeft, -half.X, low, left, high);
-        Stretch(_lockRight, right, low, half.X, high);
-        foreach (var finger in _targetFingers.Values)
-            finger.Transform.SiblingIndex = Transform.ChildCount - 1;
-
-        static void Stretch(RectTransform panel, float left, float low, float right, float high)
-        {
-            panel.Size = new(MathF.Max(0, right - left), MathF.Max(0, high - low));
-            panel.AnchoredPosition = new((left + right) / 2, (low + high) / 2);
-        }
-    }
 }
 
 /// <summary>The image of a finger that points at a button or another element of the screen.</summary>
@@ -129,6 +130,8 @@ public sealed class TutorialFinger : Component
 {
     [Authored] Transform _hand = null!;
     [Authored] float _distance = 70, _way = 26, _seconds = 0.4f;
+
+    public RectTransform Rect => (RectTransform)Transform;
 
     public void SetSide(EnumSide side)
     {
@@ -143,6 +146,13 @@ public sealed class TutorialFinger : Component
         _hand.LocalEuler = new(0, 0, turn);
         _hand.LocalPosition = from * (_distance + _way);
         Tweens.MoveLocal(_hand, from * _distance, _seconds).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
+    }
+
+    /// <summary>Does the same as <see cref="SetSide"/>, with the name of a side, such as "Left". Ignores other names.</summary>
+    public void SetTrigger(string name)
+    {
+        if (Enum.TryParse<EnumSide>(name, ignoreCase: true, out var side))
+            SetSide(side);
     }
 
     protected override void OnDisabled() => Tweens.KillAll(this);

@@ -13,14 +13,16 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     public void Init(string icon_path, string text)
     {
         _closeButton.Clicked.RemoveAll();
-        _closeButton.Clicked.Add(CloseAndTell);
+        _closeButton.Clicked.Add(Close);
         _icon.Sprite = Assets.Load<Sprite>(icon_path);
         _description.Text = LocalizationHelper.GetTranslationOrTerm(text);
     }
 
-    void CloseAndTell()
+    /// <summary>Closes the window, and tells the scripts.</summary>
+    [NotForScripts]
+    public new void Close()
     {
-        Close();
+        base.Close();
         GameEventsService.MakeEvent("UnlockFeaturesWindow_Close");
     }
 }
@@ -67,7 +69,15 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         if (current_progress == 1)
             Offer();
         else
-            _appearance.Pause(Rest).Call(CloseAndTell);
+            _appearance.Pause(Rest).Call(Close);
+    }
+
+    /// <summary>Closes the window, and tells the scripts.</summary>
+    [NotForScripts]
+    public new void Close()
+    {
+        base.Close();
+        GameEventsService.MakeEvent("UnlockWeaponWindow_Close");
     }
 
     void Offer() =>
@@ -79,15 +89,9 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
 
-    protected override void OnInit() => _claimButton.Clicked.Add(CloseAndTell);
+    protected override void OnInit() => _claimButton.Clicked.Add(Close);
 
     void ShowPercent(float progress) => _headerProgress.Text = UiText.Percent(progress);
-
-    void CloseAndTell()
-    {
-        Close();
-        GameEventsService.MakeEvent("UnlockWeaponWindow_Close");
-    }
 }
 
 /// <summary>Shows an item as a dark shape. The part that the player has earned already is bright.</summary>
