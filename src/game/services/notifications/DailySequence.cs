@@ -58,7 +58,13 @@ public sealed class NotificationController : Singleton<NotificationController>
         if (NotificationsHelpers.Platform is not { } platform)
             return;
         NotificationsHelpers.EnsureChannel(platform);
-        ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
+        ScheduleNotifications();
+    }
+
+    public void ScheduleNotifications()
+    {
+        if (NotificationsHelpers.Platform is { } platform)
+            ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
     }
 
     /// <summary>Schedules one notification for each day that has none yet.</summary>

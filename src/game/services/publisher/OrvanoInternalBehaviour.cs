@@ -42,8 +42,10 @@ public sealed class OrvanoInternalBehaviour : Component
         Settings.Load();
         AnalyticsManager.Initialize(_orvanoSettings);
         yield return null;
-        global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
+        PrintSDKInitResult();
     }
+
+    public void PrintSDKInitResult() => global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
 
     /// <summary>Not in use, because the game has notifications of its own.</summary>
     public IEnumerator InitNotifications(OrvanoSettings orvanoSettings)

@@ -11,6 +11,9 @@ public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
     public bool Achived { get; set; }
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
+
+    /// <summary>The value without its decimal point, for the names of events.</summary>
+    public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
 public static class DateTimeExtensions
@@ -22,6 +25,11 @@ public static class DateTimeExtensions
 /// <summary>Adds up the playing time of all sessions, and reports it every minute.</summary>
 public sealed class PlaytimeAchivements : Component
 {
+    sealed class Woken
+    {
+        public PlaytimeAchivements? First;
+    }
+
     const string Preference = "playTimeAchivements_";
     const int Minute = 60, Cumulative = 25, LastCumulative = 100;
 
@@ -30,6 +38,8 @@ public sealed class PlaytimeAchivements : Component
     float _gathered;
     int _toFullMinute = Minute;
 
+    public static PlaytimeAchivements? instance => Host.Current.Store<Woken>().First.OrNull();
+
     public List<PlaytimeAchivement> Achivements { get; } =
         [new(5, 5), new(10, 6), new(20, 7), new(40, 0), new(80, 1), new(150, 2), new(250, 3), new(400, 4)];
 
@@ -37,6 +47,7 @@ public sealed class PlaytimeAchivements : Component
 
     protected override void OnCreated()
     {
+        Host.Current.Store<Woken>().First ??= this;
         if (!startTime.IsSetted)
             startTime.value = DateTime.UtcNow.TotalSeconds();
         bool isKnown = Preferences.Has(Preference + 0);

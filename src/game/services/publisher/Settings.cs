@@ -32,7 +32,9 @@ public static class Settings
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    public static void Load()
+    public static void Load() => LoadPlayerSettings();
+
+    public static void LoadPlayerSettings()
     {
         if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))
         {
