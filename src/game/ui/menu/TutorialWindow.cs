@@ -13,6 +13,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     [Authored] RectTransform _lockTop = null!, _lockBottom = null!, _lockLeft = null!, _lockRight = null!;
 
     bool _canUseBlockingScreen;
+    Vector2 _canvasSize;
 
     /// <summary>Windows with a smaller number are further in front. Lessons that block touches have to cover most other windows.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : IsUpgradeTaught ? -4 : -2;
@@ -99,8 +100,11 @@ public sealed class TutorialWindow : ParameterlessWindow
     {
         bool isHidden = UI.IsShowed<HeadShotWindow>();
         _textTutorialContainer.GetOrCreate<CanvasGroup>().Alpha = isHidden ? 0 : 1;
+        var lesson = (RectTransform)_textTutorialContainer.Transform;
+        if (_canvasSize != UI.Canvas.Size)          // the player has resized the game's window
+            (_canvasSize, lesson.AnchoredPosition) = (UI.Canvas.Size, Vector2.Zero);
         if (_textTutorialContainer.ActiveSelf && !isHidden)
-            ((RectTransform)_textTutorialContainer.Transform).AnchoredPosition += _textPlace.FindWayOut();
+            lesson.AnchoredPosition += _textPlace.FindWayOut();
     }
 
     public void ShowTextTutorial(string term)
