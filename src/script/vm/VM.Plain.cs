@@ -81,9 +81,10 @@ public sealed partial class VM
             }
             case Opcodes.SetAttr:
             {
-                Val subject = stack.Pop(), value = stack.Pop();
-                var field = FieldOf(subject, Decode16(code, ref ip));
+                int member = Decode16(code, ref ip);
                 exec.ip = ip;
+                Val subject = stack.Pop(), value = stack.Pop();
+                var field = FieldOf(subject, member);
                 field.setter!(frame, subject, value, field);
                 value.Release();
                 subject.Release();
