@@ -143,7 +143,13 @@ public sealed class MsgPackDataReader : IDataReader
 
     public void PushStruct()
     {
-        if (_head.Kind != (format == MsgPackFormat.Flattened ? MessageKind.Array : MessageKind.Map))
+        var kind = format switch
+        {
+            MsgPackFormat.AssocKeys => MessageKind.Map,
+            MsgPackFormat.Flattened => MessageKind.Array,
+            _ => throw new MetaException(MetaError.INVALID_STATE),
+        };
+        if (_head.Kind != kind)
             throw Mismatch();
         Push();
     }
