@@ -156,7 +156,11 @@ public sealed class Spawner : Component
 {
     [Authored] SceneObject? _player;
 
-    protected override void OnFirstRun() => Assets.Create(_player).Transform.Position = Transform.Position;
+    protected override void OnFirstRun()
+    {
+        var player = Assets.Create(_player).Transform;
+        (player.Position, player.Rotation) = (Transform.Position, Quaternion.Identity);
+    }
 }
 
 /// <summary>Moves its object along with a target. The object does not turn with the target.</summary>
