@@ -208,6 +208,7 @@ public sealed class UnitCreationTests : IDisposable
     {
         var enemy = Enemy();
         enemy.Set(new ecs.Health { Current = 100, Max = 100 });
+        Assets.Create<UnitModelController>("Characters/GunnerBody");        // a body in the scene whose unit does not exist yet
         var crate = new SceneObject("Crate") { Transform = { Position = new(3, 6, 4) } };
         crate.AddComponent<BoxCollider>().IsTrigger = true;
         crate.AddComponent<RigidBody>();

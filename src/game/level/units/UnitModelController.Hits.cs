@@ -45,16 +45,16 @@ public sealed partial class UnitModelController
     public bool IsRagdoll { get; private set; }
 
     [NotForScripts]
-    public List<Collider> GetHitColliders() => [.. _hitReaction.Points.Select(point => point.Collider!).Distinct()];
+    public List<Collider> GetHitColliders() => [.. Parts.Points.Select(point => point.Collider!).Distinct()];
 
     [NotForScripts]
     public bool TryGetEffectorFromCollider(Collider? collider, out HitPoint? effector)
     {
-        effector = _hitReaction.Find(collider);
+        effector = Parts.Find(collider);
         return effector != null;
     }
 
-    public Collider? GetColliderFromEffector(string name) => _hitReaction.Find(name)?.Collider;
+    public Collider? GetColliderFromEffector(string name) => Parts.Find(name)?.Collider;
 
     public Collider? GetColliderFromEffectorName(string name) => GetColliderFromEffector(name);
 
@@ -71,19 +71,19 @@ public sealed partial class UnitModelController
 
     [NotForScripts]
     public bool IsColliderByBodyPart(Collider col, EnumUnitEquipmentSlot bodyPart) =>
-        _hitReaction.Find(col) is { } point && point.Name == BoneOf(bodyPart);
+        Parts.Find(col) is { } point && point.Name == BoneOf(bodyPart);
 
-    public bool IsColliderHead(Collider? collider) => _hitReaction.Find(collider)?.Name == Head;
+    public bool IsColliderHead(Collider? collider) => Parts.Find(collider)?.Name == Head;
 
-    public bool InHitProgress() => _hitReaction.InProgress;
+    public bool InHitProgress() => Parts.InProgress;
 
     /// <summary>Shows a hit on the body. Always returns 0.</summary>
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();
-        _hitReaction.Hit();
+        Parts.Hit();
         _hitLight = 1;
-        if (_hitReaction.IsFullBodyOn)
+        if (Parts.IsFullBodyOn)
             _poser?.Flinch(-Vector3.Dot(direction, Transform.Right), IsColliderHead(data.Collider), PartOfHealth(data.Amount));
         FindPossibleAnimations(data.Collider, direction, _hitConfigs);
         if (_possibleAnimations.Count > 0)
@@ -93,7 +93,7 @@ public sealed partial class UnitModelController
 
     public void Death(DamageData data, bool explosiveDeath = false)
     {
-        _hitReaction.IsFullBodyOn = false;
+        Parts.IsFullBodyOn = false;
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         SetDanger(false);
@@ -172,7 +172,7 @@ public sealed partial class UnitModelController
     {
         _falls.ForEach(StopRoutine);    // otherwise the unit would fall over again
         _falls.Clear();
-        _hitReaction.IsFullBodyOn = true;
+        Parts.IsFullBodyOn = true;
         _state.IsGraphStopped = false;
         _animator.SetLayerWeight(2, 1);
         DisableUpperBody(false);
@@ -248,7 +248,7 @@ public sealed partial class UnitModelController
     void FindPossibleAnimations(Collider? collider, Vector3 force, List<ConfAnimationPack> packs)
     {
         _possibleAnimations.Clear();
-        if (_hitReaction.Find(collider) is not { } point)
+        if (Parts.Find(collider) is not { } point)
             return;
         float angle = Maths.SignedAngle(Transform.Forward.WithY(0), (-force).WithY(0), Vector3.UnitY);
         foreach (var pack in packs)

@@ -25,7 +25,7 @@ public sealed partial class UnitModelController : Component
 
     readonly BodyState _state = new();
     Animator _animator = null!;
-    HitReaction _hitReaction = null!;
+    HitReaction? _hitReaction;
     BodyPoser? _poser;
     InHands? _hands;
     Hideout? _hideout;
@@ -58,13 +58,15 @@ public sealed partial class UnitModelController : Component
 
     AnimEvents Events => _animEvents ??= Object.GetOrCreate<AnimEvents>();
 
+    /// <summary>The parts of the body that can be hit. Falling objects of a scene need them before Init is called.</summary>
+    HitReaction Parts => _hitReaction ??= GetComponent<HitReaction>() ?? throw Missing(nameof(HitReaction));
+
     [NotForScripts]
     public void Init(List<ConfAnimationPack> deathAnimations, List<ConfAnimationPack> hitAnimations)
     {
         _deathConfigs = deathAnimations;
         _hitConfigs = hitAnimations;
         _animator = GetComponent<Animator>() ?? GetComponentInChildren<Animator>(inactive: true) ?? throw Missing(nameof(Animator));
-        _hitReaction = GetComponent<HitReaction>() ?? throw Missing(nameof(HitReaction));
         _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
         Sensor = GetComponentInChildren<RaySensor>(inactive: true);
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
