@@ -59,7 +59,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
     /// <summary>In front of the pause window, because the exit buttons there open this window.</summary>
     public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
-    public void SetText(string term) => _priceText.Text = Localization.Translate(term);
+    public void SetText(string term) => _priceText.Text = LocalizationHelper.GetTranslationOrTerm(term);
 
     public void SetYesCallback(Action? action)
     {
