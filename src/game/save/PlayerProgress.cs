@@ -45,11 +45,12 @@ public sealed class PlayerProgress : IPersistent
 
     public Location? FindLocation(uint locationId) => _locations.Find(location => location.ProtoID == locationId);
 
+    /// <summary>Returns the player's progress in a location. Throws if it has none and the location is not part of the campaign.</summary>
     public Location EnsureLocation(uint locationId)
     {
         if (FindLocation(locationId) is { } known)
             return known;
-        var conf = WorldNavigator.GetConf<ConfLocation>(locationId);
+        var conf = WorldNavigator.GetLocationConf(locationId) ?? throw new ArgumentException($"The campaign has no location {locationId}");
         var hidden = conf.hidden_levels.Where(index => index < WorldNavigator.Levels.Count).Select(index => WorldNavigator.Levels[(int)index]);
         var levels = LevelsOf(conf).Concat(hidden).Select(static level => new DataLocationLevel { id = level.id });
         var location = New(new() { id = locationId, boss_index = 0, levels = [.. levels] });

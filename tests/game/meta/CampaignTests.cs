@@ -68,6 +68,15 @@ public class CampaignTests
     }
 
     [Fact]
+    public void A_location_outside_the_campaign_gets_no_progress()
+    {
+        using var host = new ModelHost();
+        WorldNavigator.Locations = WorldNavigator.Locations[..1];
+        Assert.Throws<ArgumentException>(() => Save.Progress.EnsureLocation(Location + 1));
+        Assert.Empty(Save.Progress.Locations);
+    }
+
+    [Fact]
     public void Neighbouring_locations_have_different_bosses()
     {
         using var host = new ModelHost();
