@@ -93,7 +93,7 @@ public abstract class Window : Component
     }
 
     /// <summary>Hides the window, and destroys it as soon as it is no longer visible.</summary>
-    public void Close()
+    public virtual void Close()
     {
         if (_isClosed)
             return;

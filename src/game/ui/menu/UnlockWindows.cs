@@ -19,8 +19,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 
     /// <summary>Closes the window, and tells the scripts.</summary>
-    [NotForScripts]
-    public new void Close()
+    public override void Close()
     {
         base.Close();
         GameEventsService.MakeEvent("UnlockFeaturesWindow_Close");
@@ -73,8 +72,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
     }
 
     /// <summary>Closes the window, and tells the scripts.</summary>
-    [NotForScripts]
-    public new void Close()
+    public override void Close()
     {
         base.Close();
         GameEventsService.MakeEvent("UnlockWeaponWindow_Close");
