@@ -10,6 +10,22 @@ public enum EnumRewardResult
 
 public delegate void RewardResult(EnumRewardResult result);
 
+public static class RewardResultExtensions
+{
+    /// <summary>Calls the action that belongs to the result.</summary>
+    public static void Call(this EnumRewardResult result, Action skip, Action fail, Action needReward)
+    {
+        var action = result switch
+        {
+            EnumRewardResult.SKIP => skip,
+            EnumRewardResult.FAIL => fail,
+            EnumRewardResult.NEED_REWARD => needReward,
+            _ => throw new ArgumentOutOfRangeException(nameof(result), result, null),
+        };
+        action();
+    }
+}
+
 public abstract class BaseRewardSection : Component
 {
     [Authored] float _delayForShowingSkipButton = 3;

@@ -19,23 +19,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
     int _powerAmount = 1;
     uint _given;
 
-    public void OnRewardSectionResult(EnumRewardResult result)
-    {
-        switch (result)
-        {
-            case EnumRewardResult.SKIP:
-                OnPlayerSkipReward();
-                break;
-            case EnumRewardResult.FAIL:
-                OnPlayerFailReward();
-                break;
-            case EnumRewardResult.NEED_REWARD:
-                OnPlayerNeedReward();
-                break;
-            default:
-                throw new ArgumentOutOfRangeException(nameof(result));
-        }
-    }
+    public void OnRewardSectionResult(EnumRewardResult result) => result.Call(OnPlayerSkipReward, OnPlayerFailReward, OnPlayerNeedReward);
 
     public void OnPlayerSkipReward()
     {
@@ -189,23 +173,7 @@ public sealed class OfflineWindow : ParameterWindow<int>
 
     int _bonusAmount;
 
-    public void OnRewardSectionResult(EnumRewardResult result)
-    {
-        switch (result)
-        {
-            case EnumRewardResult.SKIP:
-                OnPlayerSkipReward();
-                break;
-            case EnumRewardResult.FAIL:
-                OnPlayerFailReward();
-                break;
-            case EnumRewardResult.NEED_REWARD:
-                OnPlayerNeedReward();
-                break;
-            default:
-                throw new ArgumentOutOfRangeException(nameof(result));
-        }
-    }
+    public void OnRewardSectionResult(EnumRewardResult result) => result.Call(OnPlayerSkipReward, OnPlayerFailReward, OnPlayerNeedReward);
 
     public void OnPlayerSkipReward() => GiveAndClose(1);
 

@@ -45,23 +45,7 @@ public sealed class ItemRewardWindow : ParameterlessWindow
         return _itemPreviewer;
     }
 
-    public void OnRewardSectionResult(EnumRewardResult result)
-    {
-        switch (result)
-        {
-            case EnumRewardResult.SKIP:
-                OnPlayerSkipReward();
-                break;
-            case EnumRewardResult.FAIL:
-                OnPlayerFailReward();
-                break;
-            case EnumRewardResult.NEED_REWARD:
-                OnPlayerNeedReward();
-                break;
-            default:
-                throw new ArgumentOutOfRangeException(nameof(result), result, null);
-        }
-    }
+    public void OnRewardSectionResult(EnumRewardResult result) => result.Call(OnPlayerSkipReward, OnPlayerFailReward, OnPlayerNeedReward);
 
     public void OnPlayerSkipReward() => _callback?.Invoke(RewardStatus.PlayerRefused);
 
