@@ -59,7 +59,7 @@ public sealed class EquipmentView : Component
         _preview.Source = _ownerModel.Picture;
         _previewArea.Pressed += _ => _ownerModel.OnStartDrag();
         _previewArea.Released += _ => _ownerModel.OnEndDrag();
-        _characterButton.OrNull()?.Clicked.Add(() => InfoBubbleWindow.ShowBubble(Localization.Translate("Locked"), _characterButton!.Transform.Position));
+        InfoBubbleWindow.ShowLockedOnTap(_characterButton);
         var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
         foreach (var slot in _slotViews)
         {

@@ -41,7 +41,7 @@ public sealed class InventoryView : Component
     public void Init()
     {
         _sortButton.Clicked.Add(OnClickSort);
-        _masterButton.OrNull()?.Clicked.Add(() => InfoBubbleWindow.ShowBubble(Localization.Translate("Locked"), _masterButton!.Transform.Position));
+        InfoBubbleWindow.ShowLockedOnTap(_masterButton);
         _itemForEquipment.Init();
         _itemForEquipment.SetCanSelect(false);
         _itemForEquipment.SetInteractable(false);

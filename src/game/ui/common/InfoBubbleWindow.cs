@@ -20,6 +20,13 @@ public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
     /// <summary>Shows a text above a point on the canvas. Near the upper edge of the screen, the text is below the point.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
+    /// <summary>Lets a tap on a button say that something is still locked. Does nothing if the button is null.</summary>
+    public static void ShowLockedOnTap(Button? button)
+    {
+        if (button.IsAlive())
+            button.Clicked.Add(() => ShowBubble(Localization.Translate("Locked"), button.Transform.Position));
+    }
+
     public void MakeBubble(string text, Vector3 position)
     {
         var bubble = GetBubble();
