@@ -131,21 +131,20 @@ public class StockCounter : Component
     {
         if ((count, postfix) == (_amount, _postfix))
             return;
-        (_amount, _postfix) = (count, postfix);
         _renderCamera.OrNull()?.RotateView();
         if (!skipAnimation)
         {
             UpdateCounterWithAnimation(count, postfix);
             return;
         }
-        StopAnimation();
+        StartUpdate(count, postfix);
         Write(count, postfix);
     }
 
     /// <summary>Counts from the number on the screen to another one.</summary>
     public void UpdateCounterWithAnimation(uint endValue, string postfix)
     {
-        StopAnimation();
+        StartUpdate(endValue, postfix);
         _onSyncAction?.Invoke();
         _punch = Tweens.PunchScale(_counter.Transform, 0.1f, Seconds).OwnedBy(this);
         uint from = _shown;
@@ -159,8 +158,10 @@ public class StockCounter : Component
     /// <summary>Finishes the counting, so that the counter has the right number when it appears again.</summary>
     protected override void OnDisabled() => _counting?.Kill(complete: true);
 
-    void StopAnimation()
+    /// <summary>Remembers the new number, and ends the animation of the old one.</summary>
+    void StartUpdate(uint count, string postfix)
     {
+        (_amount, _postfix) = (count, postfix);
         _counting?.Kill();
         _punch?.Kill();
         _counter.Transform.LocalScale = Vector3.One;
