@@ -290,9 +290,8 @@ sealed partial class DrawListBuilder : IDisposable
                 continue;
             if (AddModel(renderer, drawList) is not { } model)
                 continue;
-            if (drawList == DrawList && Vector3.DistanceSquared(renderer.Transform.Position, _shadowMiddle) > MathF.Pow(_shadowsOf.Radius + Surroundings, 2))
-                model.Shadow = null;
-            if (!renderer.CastsShadow)
+            bool isFar = drawList == DrawList && Vector3.Distance(renderer.Transform.Position, _shadowMiddle) > _shadowsOf.Radius + Surroundings;
+            if (isFar || !renderer.CastsShadow)
                 model.Shadow = null;
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)

@@ -37,7 +37,7 @@ public class LootBase : Component
     [Authored] public SceneObject? _destroyFx;
 
     Tween? _drop, _flight;
-    bool _isStarted, _isTaken;
+    bool _isStarted;
 
     public event Action? OnTaken, OnMoveStarted, OnPlayerTouched, OnDropFinished;
 
@@ -75,7 +75,7 @@ public class LootBase : Component
 
     protected override void OnUpdate()
     {
-        if (_view != null && !_isTaken)
+        if (_view != null)
             _view.Rotation = Maths.AngleAxis(RotationSpeed * Clock.DeltaTime, RotationAxis) * _view.Rotation;
     }
 
@@ -140,16 +140,17 @@ public class LootBase : Component
             _ => throw new ArgumentOutOfRangeException(nameof(TargetType), TargetType, null),
         };
         OnMoveStarted?.Invoke();
-        if (TargetType == MoveTargetType.UI)
-            foreach (var renderer in _view?.GetComponentsInChildren<Renderer>() ?? [])
-                renderer.CastsShadow = false;
         _flight = Tweens.Float(0, 1, _moveDuration, share =>
         {
             if (Target != null)
                 Transform.Position = Vector3.Lerp(start, GoalAt(Target, start), share);
         }).Eased(ease).OwnedBy(this).OnCompleted(OnTake);
-        if (_view != null)
-            Tweens.MoveLocal(_view, _view.LocalPosition.WithY(0), _moveDuration / 2).OwnedBy(this);
+        if (_view == null)
+            return;
+        Tweens.MoveLocal(_view, _view.LocalPosition.WithY(0), _moveDuration / 2).OwnedBy(this);
+        if (TargetType == MoveTargetType.UI)
+            foreach (var renderer in _view.GetComponentsInChildren<Renderer>())
+                renderer.CastsShadow = false;
     }
 
     protected override void OnTriggerEntered(Collider other)
@@ -173,7 +174,7 @@ public class LootBase : Component
 
     protected virtual void OnTake()
     {
-        _isTaken = true;
+        RotationSpeed = 0;
         if (_view != null)
             _view.LocalRotation = Quaternion.Identity;
         if (_destroyFx != null)
