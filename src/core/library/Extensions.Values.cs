@@ -82,17 +82,17 @@ public static partial class Extensions
 
     public static float GetMaxY(this IReadOnlyList<Vector3> list) => list.Aggregate(float.MinValue, (most, point) => MathF.Max(most, point.Y));
 
-    /// <summary>The objects that <see cref="GetApproxMemSize"/> has counted.</summary>
-    [ThreadStatic] static HashSet<object>? mem_history;
-
     /// <summary>Estimates the memory of an object and everything it refers to, in bytes.</summary>
     /// <param name="is_top">False to leave out what the last call has already counted.</param>
     public static int GetApproxMemSize(this object? obj, int str_symb_size = 2, bool is_top = true)
     {
-        if (is_top || mem_history == null)
-            mem_history = [];
-        return Measure(obj, str_symb_size, mem_history);
+        var counted = Host.Current.Store<CountedObjects>();
+        if (is_top)
+            counted.Clear();
+        return Measure(obj, str_symb_size, counted);
     }
+
+    sealed class CountedObjects : HashSet<object>;
 
     static int Measure(object? obj, int letter, HashSet<object> met)
     {
