@@ -65,10 +65,10 @@ public sealed class MapSection : Component
         _playButton.OrNull()?.Clicked.Add(ShowLevel);
         _infoButton.OrNull()?.SetCallback(() => GameEventsService.MakeEvent("Location_Info", quill.Val.NewInt(G.VM, GetCurrentLocationId())));
         var swipes = Object.GetOrCreate<SwipeDetector>();
-        swipes.Wants = direction => Enable && MapTowards(direction) is { } map && _maps.ContainsKey(map);
+        swipes.Wants = direction => MapTowards(direction) is { } map && _maps.ContainsKey(map);
         swipes.OnSwipe += direction =>
         {
-            if (Enable && MapTowards(direction) is { } map)
+            if (MapTowards(direction) is { } map)
                 GoTo(map);
         };
     }
@@ -88,11 +88,11 @@ public sealed class MapSection : Component
 
     static bool HasReward(int map) => G.Quests.GetQuest(WorldNavigator.Locations[map].quest_id) is { HasReward: true };
 
-    /// <summary>Returns the index of the map to which a swipe leads, or null for a vertical swipe.</summary>
+    /// <summary>Returns the index of the map to which a swipe leads. Returns null for a vertical swipe, and while <see cref="Enable"/> is false.</summary>
     int? MapTowards(SwipeDetector.SwipeDirection direction) => direction switch
     {
-        SwipeDetector.SwipeDirection.LEFT => _currentMap + 1,
-        SwipeDetector.SwipeDirection.RIGHT => _currentMap - 1,
+        SwipeDetector.SwipeDirection.LEFT when Enable => _currentMap + 1,
+        SwipeDetector.SwipeDirection.RIGHT when Enable => _currentMap - 1,
         _ => null,
     };
 
