@@ -216,7 +216,7 @@ public sealed class GameData
         var state = new DataGame();
         FillState(state);
         _lastSave.local = state;
-        isQuick &= _hasCopy;
+        isQuick &= _hasCopy && File.Exists(SecondFile);
         var error = Write(isQuick);
         if (error.IsOk && !isQuick)
             RememberSuccessfulSave();
