@@ -45,7 +45,7 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>Whether the disk has confirmed the copy of the saved game since the start. Until then, no save is quick, because an old copy may be damaged.</summary>
+    /// <summary>Whether the disk has confirmed a copy of the saved game since the start. Until then, no save is quick: an older copy may be damaged.</summary>
     bool _hasCopy;
 
     /// <summary>Files that could not be loaded completely. The next save keeps copies of them.</summary>

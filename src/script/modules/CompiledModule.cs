@@ -67,7 +67,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public override int GetHashCode() => Content.GetHashCode();
 
-    /// <summary>Everything that two equal constants have in common.</summary>
+    /// <summary>What has to be the same in two equal constants: everything except the results that are kept after their first use.</summary>
     (ConstType, double, string, Proxy<IType>, Proxy<INamed>) Content => (type, num, str, itype, inamed);
 
     public Val ToVal(VM vm) => type switch

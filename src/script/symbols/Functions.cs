@@ -238,7 +238,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
     /// <summary>A class as its own methods see it. Fields and methods are hidden: code has to name the object to which they belong.</summary>
     public sealed record EnforceThisScope(ClassSymbolScript cs) : IScope
     {
-        public Symbol? Resolve(string name) => cs.Resolve(name) is var found and not (VariableSymbol or FuncSymbol) ? found : null;
+        public Symbol? Resolve(string name) => cs.Resolve(name) is { } found and not (VariableSymbol or FuncSymbol) ? found : null;
 
         public IScope? GetFallbackScope() => cs.scope;
     }

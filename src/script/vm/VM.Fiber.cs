@@ -140,18 +140,6 @@ public sealed partial class VM
                 throw new Error(failure);
         }
 
-        /// <summary>Returns the state of the innermost block in which the fiber runs or waits. Branches of "paral" that wait do not count.</summary>
-        ExecState Innermost()
-        {
-            for (var strand = vm.running; strand != null; strand = strand.outer)
-                if (strand == exec)
-                    return vm.running!;
-            var innermost = exec;
-            while (innermost.coroutine is StrandBlock block)
-                innermost = block.exec;
-            return innermost;
-        }
-
         /// <summary>Ends all calls of the fiber, the innermost first, and runs their deferred code.</summary>
         internal void CleanUp(ref Exception? failure)
         {
@@ -166,6 +154,18 @@ public sealed partial class VM
             exec.regions.Resize(0);
             tick = 0;
             vm.running = outer;
+        }
+
+        /// <summary>Returns the state of the innermost block in which the fiber runs or waits. Branches of "paral" that wait do not count.</summary>
+        ExecState Innermost()
+        {
+            for (var strand = vm.running; strand != null; strand = strand.outer)
+                if (strand == exec)
+                    return vm.running!;
+            var innermost = exec;
+            while (innermost.coroutine is StrandBlock block)
+                innermost = block.exec;
+            return innermost;
         }
     }
 

@@ -17,7 +17,7 @@ public sealed partial class UnitModelController
     [Authored] BodyClip? _changeWeaponClip;
     [Authored] BodyClip? _aimMotion;
 
-    /// <summary>Not in use.</summary>
+    /// <summary>Not in use: bodies lean out with a pose, not with an animation of their template.</summary>
     [Authored, NotForScripts] public BodyClip? leanMotion;
 
     [Authored] WeaponBoneOffsets _weaponBoneOffsets;

@@ -12,7 +12,7 @@ public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>The value without its decimal point, for the names of events.</summary>
+    /// <summary>The value without its decimal point: "05" for 0.5.</summary>
     public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
