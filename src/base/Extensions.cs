@@ -66,8 +66,8 @@ namespace Korvel.Util
 
     public static class ErrorHandlingExtensions
     {
-        /// <summary>The error code of SimulateStorageFullException. It is the same on all operating systems.</summary>
-        const int Simulated = unchecked((int)0x80070070);
+        /// <summary>The error code of a disk that only pretends to be full, on all operating systems.</summary>
+        public const int SimulatedStorageFull = unchecked((int)0x80070070);
 
         const int NoSpaceOnUnix = 28, QuotaUsedUpOnMac = 69, QuotaUsedUpOnLinux = 122, DiskFullOnWindows = 0x70, HandleDiskFullOnWindows = 0x27;
 
@@ -75,7 +75,7 @@ namespace Korvel.Util
         {
             if (OperatingSystem.IsWindows())
                 return (failure.HResult & 0xFFFF) is DiskFullOnWindows or HandleDiskFullOnWindows;
-            return failure is IOException && failure.HResult is NoSpaceOnUnix or QuotaUsedUpOnMac or QuotaUsedUpOnLinux or Simulated;
+            return failure is IOException && failure.HResult is NoSpaceOnUnix or QuotaUsedUpOnMac or QuotaUsedUpOnLinux or SimulatedStorageFull;
         }
     }
 }

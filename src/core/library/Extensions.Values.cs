@@ -66,7 +66,8 @@ public static partial class Extensions
 
     /// <summary>Throws the exception of a full disk, to try how the game reacts.</summary>
     [DoesNotReturn]
-    public static void SimulateStorageFullException() => throw new IOException("Pretending that storage is full!", unchecked((int)0x80070070));
+    public static void SimulateStorageFullException() =>
+        throw new IOException("Pretending that storage is full!", Util.ErrorHandlingExtensions.SimulatedStorageFull);
 
     public static bool IsValid(this Vector3 v) => !float.IsNaN(v.X) && !float.IsNaN(v.Y) && !float.IsNaN(v.Z);
 
