@@ -32,13 +32,15 @@ public sealed class QualityPresetGroupCollection : DataAsset
 
 public sealed class QualityPresetController
 {
+    const EnumPlatform Platform = EnumPlatform.GPLAY;           // computers use the presets for Android
+
     int _currentPresetIdx;
 
     public QualityPresetController()
     {
         PresetGroups = Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups");
-        ActivePresetGroup = PresetGroups.GetPresetGroupFor(EnumPlatform.GPLAY)
-            ?? throw new InvalidOperationException($"Quality preset group not found for platform {EnumPlatform.GPLAY}");
+        ActivePresetGroup = PresetGroups.GetPresetGroupFor(Platform)
+            ?? throw new InvalidOperationException($"Quality preset group not found for platform {Platform}");
     }
 
     public QualityPresetGroupCollection PresetGroups { get; }
