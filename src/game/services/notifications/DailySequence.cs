@@ -55,9 +55,8 @@ public sealed class NotificationController : Singleton<NotificationController>
 
     public void Init()
     {
-        if (NotificationsHelpers.Platform is not { } platform)
-            return;
-        NotificationsHelpers.EnsureChannel(platform);
+        if (NotificationsHelpers.Platform is { } platform)
+            NotificationsHelpers.EnsureChannel(platform);
         ScheduleNotifications();
     }
 
