@@ -22,6 +22,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         UpdateView();
     }
 
+    /// <summary>Must be called after <see cref="SetItemForBuy"/>, which removes the callback.</summary>
     public void SetCallback(Action<MarketItemState>? callback) => _callback = callback;
 
     /// <summary>Shows the price, the image and the name of the item.</summary>

@@ -16,7 +16,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     /// <summary>In front of the victory window, because the player can open this window from there.</summary>
     public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
-    /// <summary>When the wait for the next energy began.</summary>
+    /// <summary>The time at which the wait for the next energy began.</summary>
     [NotForScripts]
     public static DateTime TimerStartTime => G.Character.EnergyRegeneration.TimerStartTime;
 
