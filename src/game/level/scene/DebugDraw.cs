@@ -5,8 +5,11 @@ public static class DebugDraw
 {
     public enum Plane { XY, XZ, YZ }
 
+    /// <summary>Draws a line that only developers see.</summary>
     public static void DrawLine(Vector3 a, Vector3 b, Color color, float duration = 0)
     {
+        if (!Korvel.Settings.BuildSettings.CHEATS_ENABLE)
+            return;
         var line = new SceneObject("Debug line").AddComponent<LineView>();
         line.StartColor = line.EndColor = color;
         line.Count = 2;

@@ -44,7 +44,7 @@ public static class MovementNatives
     {
         var tfm = TransformOf(agent, info);
         var body = isFixedUpdate ? BodyOf(agent, info) : null;
-        if (body != null && Settings.BuildSettings.CHEATS_ENABLE)
+        if (body != null)
             ecs.DebugDraw.DrawLine(body.Position, target_pos, new(0, 0, 1), 2);
         var tween = body == null ? Tweens.Move(tfm, target_pos, duration)
             : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration).InPhysics();
