@@ -50,6 +50,7 @@ public class ModuleTests
         dog.Define(new FieldSymbolScript(null, "name", types.T("string")));
         dog.Define(Function("Say", FuncAttrib.Override, types.T("string")));
         dog.SetSuperAndInterfaces(animal, null);
+        dog.Define(new ClassSymbolScript(null, "Tail"));
 
         ns.Define(Function("Count", FuncAttrib.Coro, types.Tuple(types.T("int"), types.TArr(new(dog))),
             ("pack", new(new GenericMapTypeSymbol(null, types.T("string"), types.TArr(new(dog))))), ("done", types.TFunc(true, types.T("void"), types.T("int")))));
@@ -69,6 +70,7 @@ public class ModuleTests
         var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
         Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
         Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
+        Assert.Equal(0, Find<ClassSymbol>("Dog.Tail").AllMembers.Count);
         // Dog overrides the function "Say" of Animal. In both classes, it is the second member.
         foreach (var type in new[] { animal, dog })
             Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);

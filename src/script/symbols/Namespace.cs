@@ -127,13 +127,8 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         }
     }
 
-    public void SetupSymbols()
-    {
-        var classes = new List<ClassSymbolScript>();
-        ForAllLocalSymbols(symbol => { if (symbol is ClassSymbolScript found) classes.Add(found); });
-        foreach (var found in classes)
-            found.Setup();
-    }
+    /// <summary>Sets up the script classes. A class within another class is found because the outer one is set up first.</summary>
+    public void SetupSymbols() => ForAllLocalSymbols(static symbol => (symbol as ClassSymbolScript)?.Setup());
 
     /// <summary>Two symbols with the same name, which prevent a link. Both are null if the link was made.</summary>
     public readonly record struct LinkConflict(Symbol? local, Symbol? other)
