@@ -123,6 +123,7 @@ public class ModuleTests
         }
         Assert.Contains("UInt32", Assert.Throws<marshall.Error>(() => new marshall.MsgPackDataReader((byte[])[0xCE, 0, 0, 0, 1]).ReadString()).Message);
         Assert.Throws<FormatException>(() => new marshall.MsgPackDataReader((byte[])[0xD9, 1, (byte)'a']).ReadString());
+        Assert.Throws<marshall.Error>(() => new marshall.MsgPackDataReader((byte[])[0xD3, 0, 0, 0, 0, 0, 0, 0, 1]).ReadBool());
 
         byte[] Changed(int at, byte value)
         {

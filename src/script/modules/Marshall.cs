@@ -192,7 +192,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     public bool ReadBool()
     {
         var head = Next();
-        return head.Kind is MessageKind.Boolean or MessageKind.Integer ? head.Number != 0 : throw Mismatch();
+        return head is { Kind: MessageKind.Boolean } or { Kind: MessageKind.Integer, Size: <= 5 } ? head.Number != 0 : throw Mismatch();
     }
 
     public string ReadString() => Encoding.UTF8.GetString(ReadRaw().Span);
@@ -213,7 +213,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         int count = head switch
         {
             { Kind: MessageKind.Array } when head.Length <= BytesLeft => (int)head.Length,
-            { Kind: MessageKind.Integer, Number: -1 } => -1,
+            { Kind: MessageKind.Integer, Size: <= 5, Number: -1 } => -1,
             _ => throw Mismatch(),
         };
         if (structs_pos.Count == Deepest)
