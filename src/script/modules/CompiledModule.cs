@@ -150,7 +150,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         var imports = new List<string>();
         for (int left = reader.ReadInt32(); left > 0; left--)
             imports.Add(reader.ReadString());
-        byte[]? symbols = Block(), initcode = Block(), bytecode = Block(), constantBytes = Block();
+        byte[]? symbols = Block(least: 0), initcode = Block(), bytecode = Block(), constantBytes = Block();
         int total = reader.ReadInt32();
         module.local_gvars_mark = reader.ReadInt32();
         if (total is < 0 or > MAX_GLOBALS || module.local_gvars_mark < 0 || module.local_gvars_mark > total)
@@ -174,14 +174,12 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         var constants = constantBytes == null ? [] : ReadConstants(factory, constantBytes);
         return new(module, total, imports, constants, initcode, bytecode, lines);
 
-        byte[]? Block()
+        byte[]? Block(int least = int.MinValue)
         {
             int size = reader.ReadInt32();
-            if (size < 1)
-                return null;
-            if (size > reader.BaseStream.Length - reader.BaseStream.Position)
-                throw new FormatException($"Module {module.name} ends within a block of {size} bytes");
-            return reader.ReadBytes(size);
+            if (size < least || size > reader.BaseStream.Length - reader.BaseStream.Position)
+                throw new FormatException($"Module {module.name} cannot contain a block of {size} bytes here");
+            return size < 1 ? null : reader.ReadBytes(size);
         }
     }
 
