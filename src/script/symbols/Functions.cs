@@ -226,15 +226,6 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
         return $"{((signature.attribs & FuncSignatureAttrib.Coro) != 0 ? "coro " : "")}func {signature.ret_type.path} {name}({string.Join(",", args)})";
     }
 
-    public override void Sync(SyncContext ctx)
-    {
-        Marshall.Sync(ctx, ref name);
-        Marshall.Sync(ctx, ref _attribs);
-        Marshall.Sync(ctx, _signature);
-        Marshall.Sync(ctx, ref _scope_idx);
-        Marshall.Sync(ctx, members);
-    }
-
     /// <summary>A class as its own methods see it. Fields and methods are hidden: code has to name the object to which they belong.</summary>
     public sealed record EnforceThisScope(ClassSymbolScript cs) : IScope
     {
@@ -266,7 +257,11 @@ public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature(
 
     public override void Sync(SyncContext ctx)
     {
-        base.Sync(ctx);
+        Marshall.Sync(ctx, ref name);
+        Marshall.Sync(ctx, ref _attribs);
+        Marshall.Sync(ctx, signature);
+        Marshall.Sync(ctx, ref _scope_idx);
+        Marshall.Sync(ctx, members);
         Marshall.Sync(ctx, ref local_vars_num);
         Marshall.Sync(ctx, ref default_args_num);
         Marshall.Sync(ctx, ref ip_addr);
@@ -284,6 +279,8 @@ public sealed class FuncSymbolVirtual : FuncSymbol
         for (int i = 0; i < proto.members.Count; i++)
             members.Add(proto.members[i]);
     }
+
+    public override void Define(Symbol sym) => throw new NotImplementedException($"The arguments of {name} are those of its first version");
 
     public void AddOverride(ClassSymbol owner, FuncSymbol fs)
     {
