@@ -183,6 +183,13 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         structs_pos.Clear();
     }
 
+    /// <summary>Continues at the beginning of other data.</summary>
+    public void Reset(ReadOnlyMemory<byte> other)
+    {
+        source = other;
+        SetPos(0);
+    }
+
     public int ReadI32()
     {
         var head = Next();
