@@ -97,11 +97,14 @@ public sealed class Ip2SrcLine
     }
 
     /// <summary>Returns the line in the script for a position in the compiled code, or 0 if the line is unknown.</summary>
-    public int TryMap(int ip)
+    public int TryMap(int ip) => Search(ip, 0, ips.Count - 1) is >= 0 and var index ? lines[index] : 0;
+
+    /// <summary>Returns the index of the first entry from "left" to "right" whose position is at least "ip", or -1.</summary>
+    public int Search(int ip, int left, int right)
     {
-        int index = ips.BinarySearch(ip);
+        int index = ips.BinarySearch(left, right - left + 1, ip, null);
         index = index < 0 ? ~index : index;
-        return index < lines.Count ? lines[index] : 0;
+        return index <= right ? index : -1;
     }
 }
 
