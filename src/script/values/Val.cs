@@ -83,7 +83,7 @@ public sealed class Val
     public object? obj => _obj;
 
     /// <summary>The text, or null if the value has no object. Throws if the object is not a text.</summary>
-    public string? str => (string?)_obj;
+    public string? str { get => (string?)_obj; set => SetStr(value); }
 
     public bool bval => _num == 1.0;
 
