@@ -148,13 +148,14 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_can_change_the_materials_of_an_object()
+    public void Scripts_can_change_the_materials_of_a_hidden_object()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["assets/Materials/Rust.yaml"] = "class: Material\n_colors: {_BaseColor: \"804020\"}\n_floats: {_RimMax: 0.5}\n" } });
         var wall = new SceneObject("Wall");
         var renderer = wall.AddComponent<Renderer>();
         renderer.Materials = [Material.Plain(), Material.Plain()];
         var materials = new ecs.ObjectMaterials();
+        wall.SetActive(false);
         materials.TakeFrom(wall.Transform);
         materials.ChangeMaterial();
         Assert.Equal(Color.White, renderer.Materials[0].GetColor("_BaseColor"));

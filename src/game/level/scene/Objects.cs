@@ -155,7 +155,7 @@ public struct ObjectMaterials
     public void TakeFrom(Transform trs)
     {
         Renderers ??= [];
-        if (trs.GetComponentInChildren<Renderer>() is { } renderer)
+        if (trs.GetComponentInChildren<Renderer>(inactive: true) is { } renderer)
             Renderers.Add(renderer);
     }
 
