@@ -54,7 +54,7 @@ public sealed class InternetChecker : Component
         {
             isReached = await Ask(site);
         }
-        catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
+        catch (Exception)
         {
             isReached = false;
         }

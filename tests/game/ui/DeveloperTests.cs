@@ -168,7 +168,7 @@ public class DeveloperTests
         using var stage = new WindowStage();
         var checker = new SceneObject("Checker").AddComponent<InternetChecker>();
         bool answers = false;
-        checker.Ask = site => answers && site.Contains("debian") ? Task.FromResult(true) : Task.FromException<bool>(new HttpRequestException());
+        checker.Ask = site => answers && site.Contains("debian") ? Task.FromResult(true) : Task.FromException<bool>(new UriFormatException());
         var window = UI.Show<NoInternetWindow>();
         stage.Run(40);
         Assert.True(checker.IsInternetAvailable);                   // always true before the checker is enabled
