@@ -147,6 +147,18 @@ public class CanvasTests
     }
 
     [Fact]
+    public void A_movement_can_go_past_its_target_and_come_back()
+    {
+        using var host = new Host();
+        var subject = new SceneObject().Transform;
+        Tweens.Move(subject, new(1, 0, 0), 1).Eased(Ease.OutBack);
+        host.Step(0.5f);
+        Assert.Equal(1.0877f, subject.Position.X, 0.001f);
+        host.Step(0.6f);
+        Assert.Equal(1, subject.Position.X);
+    }
+
+    [Fact]
     public void Widths_of_texts_come_from_the_font()
     {
         Assert.Equal(Font.WidthOf("111"), Font.WidthOf("888"));

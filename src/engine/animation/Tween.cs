@@ -202,12 +202,12 @@ public sealed class Tweens
     }
 
     public static Tween Float(float from, float to, float seconds, Action<float> set) =>
-        new(seconds, part => set(part >= 1 ? to : from + (to - from) * part));
+        new(seconds, part => set(part == 1 ? to : from + (to - from) * part));
 
     public static Tween Vector(Func<Vector3> get, Action<Vector3> set, Vector3 end, float seconds)
     {
         var from = Vector3.Zero;
-        return new Tween(seconds, part => set(part >= 1 ? end : from + (end - from) * part), () => from = get());
+        return new Tween(seconds, part => set(part == 1 ? end : from + (end - from) * part), () => from = get());
     }
 
     public static Tween Fade(CanvasGroup group, float alpha, float seconds) =>

@@ -143,7 +143,7 @@ public class LootBase : Component
         _flight = Tweens.Float(0, 1, _moveDuration, share =>
         {
             if (Target != null)
-                Transform.Position = Vector3.Lerp(start, GoalAt(Target, start), share);
+                Transform.Position = Maths.Lerp(start, GoalAt(Target, start), share);
         }).Eased(ease).OwnedBy(this).OnCompleted(OnTake);
         if (_view == null)
             return;
