@@ -27,10 +27,10 @@ public static class TweenNatives
     }
 
     public static Coroutine DoMove(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
-        Play(vm, tfm, easing, Tweens.Move(tfm, pos, ttl));
+        Play(vm, Existing(tfm), easing, Tweens.Move(tfm, pos, ttl));
 
     public static Coroutine DoMoveLocal(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
-        Play(vm, tfm, easing, Tweens.MoveLocal(tfm, pos, ttl));
+        Play(vm, Existing(tfm), easing, Tweens.MoveLocal(tfm, pos, ttl));
 
     public static Coroutine DoLookAt(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
         Play(vm, tfm, easing, Tweens.Rotate(tfm, Maths.LookRotation(pos - tfm.Position), ttl));
@@ -42,7 +42,7 @@ public static class TweenNatives
     public static Coroutine DoBlendableMoveBy(VM vm, Transform tfm, Vector3 offset, float ttl, Ease easing = Ease.Unset)
     {
         float done = 0;
-        return Play(vm, tfm, easing, Tweens.Float(0, 1, ttl, share =>
+        return Play(vm, Existing(tfm), easing, Tweens.Float(0, 1, ttl, share =>
         {
             tfm.Position += offset * (share - done);
             done = share;
@@ -60,6 +60,9 @@ public static class TweenNatives
 
     static Tween FadeOut(Material material, float time) =>
         Tweens.Float(() => material.GetColor(Paint).A, alpha => material.SetColor(Paint, material.GetColor(Paint).WithAlpha(alpha)), 0, time);
+
+    /// <summary>Throws if there is no object. Otherwise, the error would come later, without the script's stack trace.</summary>
+    static Transform Existing(Transform? tfm) => tfm ?? throw new NullReferenceException("There is no object to move");
 
     static TweenWait Play(VM vm, Transform subject, Ease easing, Tween tween) =>
         CoroutinePool.New<TweenWait>(vm).For(tween.Eased(easing).OwnedBy(subject));
