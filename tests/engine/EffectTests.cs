@@ -42,6 +42,23 @@ public class EffectTests
         }
     }
 
+    [Fact]
+    public void A_looping_effect_that_is_started_twice_can_be_stopped()
+    {
+        using var host = new Host();
+        var fire = new SceneObject("fire");
+        fire.SetActive(false);
+        var particles = fire.AddComponent<ParticleSystem>();
+        particles.Loops = true;
+        fire.SetActive(true);
+        host.Step(1);
+        particles.Play();
+        Assert.Single(host.Store<Effects>().Running);
+        particles.Stop();
+        host.Step(1);
+        Assert.Empty(host.Store<Effects>().Running);
+    }
+
     [Theory]
     [InlineData(30)]
     [InlineData(90)]

@@ -152,11 +152,11 @@ public sealed class ParticleSystem : Component
 
     public bool IsPlaying => _effect is { } effect && !Effects.HasEnded(effect);
 
+    /// <summary>Starts the effect. A looping effect that is already playing goes on: Stop could not end a second one.</summary>
     public void Play(bool withChildren = true)
     {
-        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, GoesAlong, Lifetime, StartDelay);
-        _effect.TakesReachFromScale = EndsWithObject;
-        _effect.Body = Body;
+        if (_effect is not { Loops: true, IsStopped: false })
+            Begin();
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))
@@ -181,4 +181,11 @@ public sealed class ParticleSystem : Component
     }
 
     protected internal override void OnDisabled() => Stop(false);
+
+    void Begin()
+    {
+        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, GoesAlong, Lifetime, StartDelay);
+        _effect.TakesReachFromScale = EndsWithObject;
+        _effect.Body = Body;
+    }
 }
