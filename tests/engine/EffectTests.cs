@@ -55,6 +55,9 @@ public class EffectTests
         particles.Play();
         Assert.Single(host.Store<Effects>().Running);
         particles.Stop();
+        host.Step(0.1f);
+        Assert.Single(host.Store<Effects>().Running);           // its last sprites are still visible
+        Assert.False(particles.IsPlaying);
         host.Step(1);
         Assert.Empty(host.Store<Effects>().Running);
     }

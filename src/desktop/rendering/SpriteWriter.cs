@@ -69,7 +69,8 @@ sealed class SpriteWriter
                     round = (int)part;
                     part -= round;
                 }
-                if (part is >= 0 and < 1)
+                float birth = recipe.Stays ? 0 : age - part * life;
+                if (part is >= 0 and < 1 && birth <= effect.StopAge)
                     Add(recipe, new ParticleRandom(effect.Seed + round * 31, line, i), effect, part, part * life);
             }
         }

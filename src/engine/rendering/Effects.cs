@@ -40,7 +40,10 @@ public sealed class RunningEffect
 
     internal bool TakesReachFromScale { get; set; }
 
-    internal bool IsStopped { get; set; }
+    internal bool HasLostObject { get; set; }
+
+    /// <summary>The age after which no more sprites appear. Those that are visible remain until their time is over.</summary>
+    public float StopAge { get; internal set; } = float.MaxValue;
 }
 
 public sealed class Effects
@@ -103,7 +106,7 @@ public sealed class Effects
         if (leader.IsAlive())
             (effect.Position, effect.Direction) = (leader.Position, leader.Forward);
         else
-            effect.IsStopped = true;
+            effect.HasLostObject = true;
     }
 
     internal static bool HasEnded(RunningEffect effect)
@@ -112,8 +115,8 @@ public sealed class Effects
             return true;
         bool isOver = effect.Age >= effect.Length;
         if (effect.Loops)
-            return isOver && effect.IsStopped;
-        bool isCutOff = effect.IsStopped && effect.Follows is not null;
+            return effect.HasLostObject ? isOver : effect.Age >= effect.StopAge + effect.Length;
+        bool isCutOff = effect.HasLostObject && effect.Follows is not null;
         return isOver || isCutOff;
     }
 }
@@ -150,12 +153,12 @@ public sealed class ParticleSystem : Component
         }
     }
 
-    public bool IsPlaying => _effect is { } effect && !Effects.HasEnded(effect);
+    public bool IsPlaying => _effect is { StopAge: float.MaxValue } effect && !Effects.HasEnded(effect);
 
     /// <summary>Starts the effect. A looping effect that is already playing goes on: Stop could not end a second one.</summary>
     public void Play(bool withChildren = true)
     {
-        if (_effect is not { Loops: true, IsStopped: false })
+        if (_effect is not { Loops: true, HasLostObject: false, StopAge: float.MaxValue })
             Begin();
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
@@ -163,11 +166,11 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>Ends the effect if it loops or moves with the object. Otherwise, the effect plays to its end.</summary>
+    /// <summary>Lets no more sprites appear. Those that are visible remain until their time is over.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)
-            _effect.IsStopped = true;
+            _effect.StopAge = MathF.Min(_effect.StopAge, _effect.Age);
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))
@@ -180,7 +183,11 @@ public sealed class ParticleSystem : Component
             Play(false);
     }
 
-    protected internal override void OnDisabled() => Stop(false);
+    protected internal override void OnDisabled()
+    {
+        if (_effect != null)
+            _effect.HasLostObject = true;
+    }
 
     void Begin()
     {
