@@ -52,6 +52,24 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
+    public void The_character_turns_back_to_the_front_even_if_the_player_turns_it_twice()
+    {
+        var pixel = WindowStage.PixelOf((RectTransform)_menu.Transform.Find(Page + "Model")!);
+        var turntable = Scenes.FindFirst<PreviewContainer>()!.Previewer.Transform;
+        for (int i = 0; i < 2; i++)
+        {
+            Pointer.Current.Press(pixel);
+            Pointer.Current.Move(pixel + new Vector2(150, 0));
+            _stage.Run(0.1f);
+            Assert.NotEqual(Quaternion.Identity, turntable.LocalRotation);
+            Pointer.Current.Release(pixel);
+            _stage.Run(0.4f);
+        }
+        _stage.Run(1);
+        Assert.Equal(Quaternion.Identity, turntable.LocalRotation);
+    }
+
+    [Fact]
     public void A_worn_item_returns_to_its_slot_after_it_was_selected()
     {
         var item = (RectTransform)_menu.Transform.Find(Page + "Rifle/Item")!;

@@ -18,7 +18,7 @@ public sealed class PreviewContainer : Component
 
     Vector2 _startMouse;
     Quaternion _startRot;
-    Tween? _rotating;
+    Tween? _rotating, _turningBack;
     bool _isDrag;
 
     public RenderTexture Picture { get; private set; } = null!;
@@ -48,6 +48,7 @@ public sealed class PreviewContainer : Component
     {
         if (!_dragHorizontal && !_dragVertical)
             return;
+        _turningBack?.Kill(complete: true);     // otherwise the object would not turn back all the way after this drag
         _rotating?.Kill();
         _startMouse = Finger;
         _startRot = _previewer.Transform.LocalRotation;
@@ -61,7 +62,8 @@ public sealed class PreviewContainer : Component
             return;
         _isDrag = false;
         var from = _previewer.Transform.LocalRotation;
-        Turn(Tweens.Float(0, 1, 1, part => _previewer.Transform.LocalRotation = Quaternion.Slerp(from, _startRot, part)).Eased(Ease.InOutCubic));
+        _turningBack = Tweens.Float(0, 1, 1, part => _previewer.Transform.LocalRotation = Quaternion.Slerp(from, _startRot, part)).Eased(Ease.InOutCubic);
+        Turn(_turningBack);
     }
 
     /// <summary>Shows the object from the front.</summary>
