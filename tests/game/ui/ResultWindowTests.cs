@@ -392,6 +392,12 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(menu, "Pages/Content/Level/Settings"));
         Assert.True(UI.IsShowed<SettingsWindow>());
 
+        // The end of a strict lesson unlocks the other buttons, even if a finger still points at one of them.
+        window.SetTarget(play, canUseBlockingScreen: true);
+        window.ClearTarget(play);
+        _stage.Run(0.1f);
+        Assert.False(IsSeen(window, "Locks"));
+
         // The lesson ends if the button that it points at is removed.
         window.SetTarget(play, canUseBlockingScreen: true);
         menu.Close();

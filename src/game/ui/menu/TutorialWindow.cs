@@ -91,8 +91,10 @@ public sealed class TutorialWindow : ParameterlessWindow
                 ClearTarget(target);
                 return;
             }
+        bool isBlocked = _locks.ActiveSelf;
         foreach (var target in _targetFingers.Keys)
             UpdateTarget(target);       // elements move when the size of the game's window changes
+        _locks.SetActive(isBlocked);    // UpdateTarget also shows panels that ClearTarget has hidden
     }
 
     /// <summary>Moves the lesson's text away from other texts. Hides it while a head shot banner is open.</summary>
