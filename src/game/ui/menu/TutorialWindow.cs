@@ -111,7 +111,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowTextTutorial(string term)
     {
-        _textTutorial.Text = Localization.Translate(term);
+        _textTutorial.Text = LocalizationHelper.GetTranslationOrTerm(term);
         ((RectTransform)_textTutorialContainer.Transform).AnchoredPosition = Vector2.Zero;
         _textTutorialContainer.SetActive(true);
     }

@@ -61,7 +61,7 @@ public sealed partial class WinWindow : ParameterlessWindow
     /// <summary>Shows one button with this text instead of the usual exit buttons. Has to be called between Show and <see cref="ShowAppear"/>.</summary>
     public void ShowCustomizeButtonOnly(string term, string clickEvent)
     {
-        _customizeButtonText.Text = Localization.Translate(term);
+        _customizeButtonText.Text = LocalizationHelper.GetTranslationOrTerm(term);
         _customizeButtonClickEvent = clickEvent;
         _showCustomizeButtonOnly = true;
     }
