@@ -165,7 +165,14 @@ public sealed class Registration
     {
         string[] words = text.Split(' ');
         string element = words[2] is "uint32" or "int32" ? "int" : words[2];
-        var symbol = new ClassSymbolNative(Here, words[0], null, typeof(System.Collections.IList));
+        var listType = typeof(List<>).MakeGenericType(words[2] switch
+        {
+            "uint32" => typeof(uint),
+            "int32" => typeof(int),
+            "string" => typeof(string),
+            var name => AutogenBundle.Type(name)?.Type ?? AutogenBundle.Enum(name)!,
+        });
+        var symbol = new ClassSymbolNative(Here, words[0], null, listType);
         var info = new NativeInfo(words[0], _types.T(element));
         _types.ns.Define(symbol);
         symbol.Define(new FieldSymbol(Here, "Count", Types.Int, static (_, ctx, result, _) => result.SetInt(((System.Collections.IList)Owner(ctx)).Count), null));
@@ -173,6 +180,8 @@ public sealed class Registration
         {
             int index = Numbers.ToInt32(stack.PopRelease().num);
             var list = (System.Collections.IList)Owner(stack.PopRelease());
+            if (!listType.IsInstanceOfType(list))
+                throw new InvalidCastException($"A {words[0]} was expected, not a {list.GetType()}");
             if ((uint)index >= (uint)list.Count)
                 throw new IndexOutOfRangeException($"Index {index} of a list of {list.Count}");
             var result = info.New(frame, stack);
