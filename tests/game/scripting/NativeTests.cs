@@ -393,6 +393,8 @@ public sealed class NativeTests : IDisposable
         other.Add<ecs.ManualDestroyTag>();
         ErrorOf(() => Call(function("Succeeded"), other));
         Assert.False(other.Has<ecs.RunScript>(), "asking must not add the component");
+        other.Add<ecs.RunScript>();
+        Assert.Contains("has run no script", ErrorOf(() => Call(function("Succeeded"), other)));
     }
 
     [Fact]

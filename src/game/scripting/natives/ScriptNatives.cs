@@ -135,7 +135,9 @@ public static class ScriptNatives
     static ecs.RunScript RunOf(Entity entity)
     {
         ScriptValue.Require(entity);
-        return entity.TryGet(out ecs.RunScript run) ? run : throw new InvalidOperationException($"{entity} has run no script");
+        if (!entity.TryGet(out ecs.RunScript run) || run is { script: null, results: null })
+            throw new InvalidOperationException($"{entity} has run no script");
+        return run;
     }
 
     /// <summary>Copies arguments for a script function, because the function releases them.</summary>
