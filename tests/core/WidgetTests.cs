@@ -52,8 +52,8 @@ public sealed class WidgetTests : IDisposable
             - {name: On, SMALL, IMAGE}
             - {name: Off, SMALL, IMAGE}
             """.Replace("SMALL", Small).Replace("IMAGE", Image),
-        ["texts/en.txt"] = "en = English\nHello = Hello",
-        ["texts/pl.txt"] = "pl = Polski\nHello = Dzień dobry",
+        ["texts/en.txt"] = "Language/en = English\nHello = Hello",
+        ["texts/pl.txt"] = "Language/pl = Polski\nHello = Dzień dobry",
         ["templates/Languages.yaml"] = """
             rect: {size: [100, 100]}
             components:

@@ -31,5 +31,5 @@ public sealed class ChangeLanguage : Component
 
     void ShowActive() => activeItemText.Text = NameOf(Localization.Current.Language);
 
-    static string NameOf(string language) => Localization.FindIn(language, language) ?? language;
+    static string NameOf(string language) => Localization.FindIn(language, "Language/" + language) ?? language;
 }
