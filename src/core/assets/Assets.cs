@@ -78,7 +78,8 @@ public static class Assets
 
     static T Immortal<T>(T made) where T : EngineObject
     {
-        EngineObject.Persist(made as SceneObject ?? ((Component)(EngineObject)made).Object);
+        if ((made as SceneObject ?? (made as Component)?.Object) is { } holder)
+            EngineObject.Persist(holder);
         return made;
     }
 

@@ -74,8 +74,8 @@ static class Cloning
 {
     public static EngineObject Copy(EngineObject template, Transform? parent)
     {
-        if (template is not SceneObject && template is not Component)
-            throw new ArgumentException($"A {template.GetType().Name} cannot be copied into a scene");
+        if (template is Asset asset)
+            return asset.Copy();
         var original = template as SceneObject ?? ((Component)template).Object;
         var map = new Dictionary<EngineObject, EngineObject>(ReferenceEqualityComparer.Instance);
         var copy = CopyObject(original, map);

@@ -27,7 +27,7 @@ public sealed class Material : DataAsset
         return plain;
     }
 
-    public Material Copy()
+    public override Material Copy()
     {
         var copy = new Material { Name = Name, MainOffset = MainOffset };
         foreach (var (name, value) in _floats)

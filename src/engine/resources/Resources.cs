@@ -3,7 +3,10 @@
 namespace Korvel.Engine;
 
 /// <summary>A loaded resource that is not a scene object. Loading the same path again returns the same asset.</summary>
-public abstract class Asset : EngineObject;
+public abstract class Asset : EngineObject
+{
+    public virtual Asset Copy() => (Asset)MemberwiseClone();
+}
 
 public sealed class BytesAsset(byte[] bytes) : Asset
 {
