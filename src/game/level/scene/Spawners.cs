@@ -47,7 +47,7 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
 /// <summary>A point at which a unit should appear, with the kind and the party of the unit.</summary>
 public sealed class SpawnPoint : Component
 {
-    [Authored, SheafConfig(typeof(ProtoCharacter))] public string proto = "", last_proto = "";
+    [Authored, SheafConfig(typeof(ProtoEntity), includeSubClasses: true)] public string proto = "", last_proto = "";
     [Authored] public TriggerZoneId trigger_zone;
     [Authored] public EnumParty party;
 }

@@ -5,7 +5,7 @@ namespace Korvel;
 /// <summary>Announces a full-screen advertisement, and gives the player coins after it.</summary>
 public sealed class InterWindow : ParameterWindow<string>
 {
-    [Authored] string _confPath = "";
+    [Authored, SheafConfig(typeof(ConfShowInter))] string _confPath = "";
     [Authored] Label _rewardValueText = null!;
     [Authored] RawImage _moneyIcon = null!;
 

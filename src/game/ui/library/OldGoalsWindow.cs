@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Not in use: levels show their goals in <see cref="GoalsWindow"/>.</summary>
 public sealed class OldGoalsWindow : ParameterlessWindow
 {
-    [Authored] string _goalsConfigAlias = "";
+    [Authored, SheafConfig(typeof(ConfLevelGoals))] string _goalsConfigAlias = "";
     [Authored] RectTransform _bigView = null!, _smallView = null!;
     [Authored] GoalBigView _goalBigView = null!;
     [Authored] GoalSmallView _goalSmallView = null!;
