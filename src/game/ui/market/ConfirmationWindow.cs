@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>Asks the player to confirm a purchase. The result is PURCHASED for yes and NONE for no.</summary>
-public sealed class ConfirmationWindow : ParameterlessWindow
+public sealed class ConfirmationWindow : Window
 {
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
     [Authored] Image image = null!;
@@ -50,7 +50,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 }
 
 /// <summary>Shows a message, or a question that the player answers with yes or no.</summary>
-public sealed class SimpleConfirmationWindow : ParameterlessWindow
+public sealed class SimpleConfirmationWindow : Window
 {
     [Authored] Button _closeButton = null!, _yesButton = null!, _noButton = null!;
     [Authored] Label _priceText = null!;
