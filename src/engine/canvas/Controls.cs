@@ -198,8 +198,9 @@ public class Slider : Component, IPointerTarget
     {
         if (!Draggable || GetComponentInParent<Canvas>() is not { } canvas)
             return;
-        var rect = (RectTransform)Transform;
-        Normalized = (rect.ToLocalPoint(canvas.FromScreen(pixel)).X - rect.Rect.X) / rect.Width;
+        var rect = (RectTransform)(Knob.OrNull()?.Parent ?? Transform);
+        if (rect.Width > 0)
+            Normalized = (rect.ToLocalPoint(canvas.FromScreen(pixel)).X - rect.Rect.X) / rect.Width;
     }
 
     void Show()
