@@ -43,7 +43,7 @@ public sealed class NetTime : LazySingleton<NetTime>
             _timeDelta = time - DateTime.Now;
             IsAvailable.Value = Host.Current.HasFocus;
         }
-        catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
+        catch (Exception)
         {
             Log.Error($"Can't connect with {ShortName}.");
         }
