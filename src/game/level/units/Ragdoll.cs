@@ -36,8 +36,13 @@ public sealed class Ragdoll : Component
 
     protected override void OnCreated()
     {
-        _bones = [.. GetComponentsInChildren<RigidBody>().Select(body => new Bone(body, [.. body.Object.GetComponents<Collider>()]))];
+        // In a new object, children become active only after this call.
+        _bones = [.. from body in GetComponentsInChildren<RigidBody>(inactive: true)
+            where IsSwitchedOn(body.Transform)
+            select new Bone(body, [.. body.Object.GetComponents<Collider>()])];
         foreach (var bone in _bones)
             bone.SetActive(false);
     }
+
+    bool IsSwitchedOn(Transform part) => part == Transform || (part.Object.ActiveSelf && IsSwitchedOn(part.Parent!));
 }
