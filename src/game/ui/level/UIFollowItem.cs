@@ -57,6 +57,7 @@ public sealed class UIFollowItem : Component
 }
 
 /// <summary>Contains every <see cref="UIFollowItem"/> of a level.</summary>
+[ScriptType]
 public sealed class TransformContainerWindow : ParameterlessWindow
 {
     readonly List<Transform> _objects = [];

@@ -1,6 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>Announces a new profile level and its rewards.</summary>
+[ScriptType]
 public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
 {
     [Authored] RewardsInfo _rewards = null!;
