@@ -48,8 +48,8 @@ public static class SceneNatives
     /// <summary>Detaches an object from its unit, and lets it fall.</summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
+        item.SetParent(null);           // first, because nothing is found on an object whose parent is hidden
         var clothes = item.GetComponentsInChildren<Engine.Animation.Skin>();
-        item.SetParent(null);
         item.Object.SetLayer(Layers.IndexOf("Ignore Raycast"));
         foreach (var piece in clothes)
         {
