@@ -69,7 +69,7 @@ public sealed partial class Physics
         foreach (var area in Colliders)
             if (area.IsTrigger)
                 foreach (var other in Colliders)
-                    if (!other.IsTrigger && !_inside.Contains((area, other)) && Touches(area, other))
+                    if (!_inside.Contains((area, other)) && Touches(area, other))
                         _changes.Add((area, other));
         foreach (var (area, other) in _changes)
         {

@@ -65,14 +65,16 @@ public sealed class PropTests : IDisposable
         Assert.True(piece.Transform.Position.X > 3.5f, "the piece flies away from the hit");
     }
 
-    [Fact]
-    public void Areas_report_objects_that_enter_and_can_keep_rain_out()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]                          // such as a snowstorm, which must not stop bullets
+    public void Areas_report_objects_that_enter_and_can_keep_rain_out(bool isTrigger)
     {
         var zone = With<TriggerZone>(Box("zone", default, isTrigger: true));
         With<WeatherFXBlocker>(zone.Object);
         var seen = new List<string>();
         zone.OnTrigger += other => seen.Add(other.Name);
-        var rain = Box("rain", new(5, 0, 0));
+        var rain = Box("rain", new(5, 0, 0), isTrigger);
         rain.Tag = "WeatherFX";
         var drops = With<ParticleSystem>(rain, ("Loops", true));
         Run(0.1f);
