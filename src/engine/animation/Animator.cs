@@ -12,7 +12,16 @@ public sealed class Animator : Component
     public bool IsInitialized => WasCreated;
 
     /// <summary>The figure of a unit. Null if the animator belongs to a window or a weapon.</summary>
-    public FigureBody? Body { get; set; }
+    public FigureBody? Body
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value is not null)
+                value.Animator = this;
+        }
+    }
 
     public bool IsInTransition => Body is { IsBlending: true };
 

@@ -96,6 +96,9 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Called when a foot touches the ground during a run.</summary>
     public Action? Stepped { get; set; }
 
+    /// <summary>The animator that controls the figure. While it is disabled, the figure does not move.</summary>
+    internal Animator? Animator { get; set; }
+
     /// <summary>Whether physics moves the bones: see <see cref="LimpBody"/>.</summary>
     internal bool IsLimp { get; set; }
 
@@ -193,7 +196,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     internal void Animate(float time)
     {
-        if (IsLimp)
+        if (IsLimp || Animator is { Enabled: false })
             return;
         _time += time;
         float end = _blend + BodyMove.LongestDelay;

@@ -294,6 +294,26 @@ public sealed class NativeTests : IDisposable
         fiber.Release();
     }
 
+    [Fact]
+    public void A_script_can_freeze_a_body()
+    {
+        var actor = _level.NewEntity();
+        var body = new SceneObject().AddComponent<FigureBody>();
+        actor.Get<ecs.Animated>().animator = new Animator { Body = body };
+        var function = Script("""
+            func Freeze(e: Entity) { Animated_Active(e, false) }
+            func Resume(e: Entity) { Animated_Active(e, true) }
+            """);
+        Call(function("Freeze"), actor);
+        body.SetPose("kneel", 0);
+        var standing = body[Bone.Hips].Position;
+        _stage.Run(0.1f);
+        Assert.Equal(standing, body[Bone.Hips].Position);
+        Call(function("Resume"), actor);
+        _stage.Run(0.1f);
+        Assert.True(body[Bone.Hips].Position.Y < standing.Y - 0.1f);
+    }
+
     [Theory]
     [InlineData("Save_AddSaveItemAmount(166039439, -5)")]
     [InlineData("Save_RemoveSaveItemAmount(166039439, -5)")]
