@@ -76,7 +76,7 @@ public sealed partial class WinWindow
     /// <param name="part">How far the numbers have counted up, from 0 to 1.</param>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
-        view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");
+        view.SetProgress(task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)));
         view.SetReward((uint)MathF.Floor(task.Reward.Amount * part), task.IsFull ? 0 : task.FullReward);
     }
 
