@@ -100,9 +100,10 @@ public sealed class SoundTests
 
         _mixer.SetAll(1, isPaused: true);
         After(0.25f);
+        Play(this, tone);
         Assert.Equal(0, After(0.1f).Left, 0.001f);
         _mixer.SetAll(1, isPaused: false);
-        Assert.Equal(one * 5, After(0.1f).Left, 0.01f);             // the sounds continue after the pause
+        Assert.Equal(one * 5, After(0.05f).Left, 0.01f);            // sounds continue after the pause, but not those that began during it
     }
 
     [Fact]

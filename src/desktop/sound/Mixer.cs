@@ -62,6 +62,8 @@ sealed class Mixer
     {
         lock (_lock)
         {
+            if (_isPaused && !loops)
+                return;         // otherwise, it would be heard when the player switches the sound on again
             int alike = 0;
             Voice? oldest = null;
             foreach (var running in _voices)

@@ -143,8 +143,8 @@ public sealed class Toggle : Component, IPointerTarget
     {
         if (!IsActiveAndEnabled || !Controls.IsInteractable(Transform))
             return;
-        Controls.Clicked.Raise(this);
         IsOn = !IsOn;
+        Controls.Clicked.Raise(this);           // afterwards, because the click should be heard when the player switches the sound on
     }
 }
 
