@@ -377,6 +377,9 @@ public sealed class FrameworkTests : IDisposable
         }
         Sound.StopAll();
         Assert.False(Sound.IsPlaying("bgm_menu"));
+        Sound.PlayOneShot("heartbeat");
+        Run(5);
+        Assert.False(Sound.IsPlaying("heartbeat"));     // "one shot" plays a sound once, even if it usually repeats
         GameSettings.SoundToggle();
         Assert.Equal(0, AudioOutput.Current.Volume);
         Assert.Equal("Sound nothing not found!", Assert.Throws<Exception>(() => Sound.Play("nothing")).Message);

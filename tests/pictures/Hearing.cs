@@ -56,7 +56,8 @@ sealed class Hearing : IAudioDevice
 
     public void Play(AudioSource source, AudioClip clip, bool overlapping)
     {
-        if (_frame < 0 && !source.Loops)
+        bool loops = source.Loops && !overlapping;
+        if (_frame < 0 && !loops)
             return;
         if (!_made.TryGetValue(clip.Name, out var sound))
             _made[clip.Name] = sound = Synthesizer.Make(Recipe.Read(clip));
@@ -64,10 +65,10 @@ sealed class Hearing : IAudioDevice
             _kinds[clip.Name] = kind = new();
         while (kind.Heard.Count < _frame)
             Listen(kind);
-        kind.CheckedFrames = source.Loops ? CheckedFramesOfLoop : CheckedFrames;
+        kind.CheckedFrames = loops ? CheckedFramesOfLoop : CheckedFrames;
         kind.Starts.Add(Math.Max(0, _frame));
-        kind.Mixer.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
-        _all.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
+        kind.Mixer.Play(source, sound, source.Volume, source.Pitch, loops, overlapping);
+        _all.Play(source, sound, source.Volume, source.Pitch, loops, overlapping);
     }
 
     public void Stop(AudioSource source)

@@ -41,7 +41,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         _output.Device = this;
         Changed(null);
         foreach (var source in Scenes.FindAll<AudioSource>())
-            if (source.Loops && source.IsPlaying)
+            if (source.IsLooping)
                 source.Play();          // music that began while there was no device
     }
 
@@ -49,9 +49,10 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     {
         if (!_sounds.TryGetValue(clip.Name, out var sound))
             return;
+        bool loops = source.Loops && !overlapping;
         if (sound.IsCompletedSuccessfully)
-            Mixer.Play(source, sound.Result, source.Volume, source.Pitch, source.Loops, overlapping);
-        else if (source.Loops)
+            Mixer.Play(source, sound.Result, source.Volume, source.Pitch, loops, overlapping);
+        else if (loops)
         {
             _waiting[source] = clip.Name;
             sound.ContinueWith(made => Begin(source, clip.Name, made.Result), TaskContinuationOptions.OnlyOnRanToCompletion);
@@ -125,7 +126,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         if (!_waiting.TryRemove(new(source, name)))
             return;
         Mixer.Play(source, sound, source.Volume, source.Pitch, loops: true, overlapping: false);
-        if (!source.IsPlaying)
+        if (!source.IsLooping)          // not IsPlaying, which needs the host: this is another thread
             Mixer.Stop(source);
     }
 

@@ -91,24 +91,27 @@ public sealed class AudioSource : Component
         set { _pitch = value; ApplyChanges(); }
     }
 
-    public bool IsPlaying => Clip != null && (Loops ? _end > 0 : Host.Current.Clock.UnscaledTime < _end);
+    public bool IsPlaying => Host.Current.Clock.UnscaledTime < _end;
+
+    /// <summary>Whether the clip is repeated until <see cref="Stop"/> is called.</summary>
+    public bool IsLooping => double.IsPositiveInfinity(_end);
 
     /// <summary>Plays the clip, and stops the sound that the source was playing.</summary>
     public void Play()
     {
         if (!Clip.IsAlive())
             return;
-        Begin();
-        AudioOutput.Current.Device?.Play(this, Clip, overlapping: false);
+        _end = Loops ? double.PositiveInfinity : EndOfClip;
+        Begin(Clip, overlapping: false);
     }
 
-    /// <summary>Plays the clip once, without stopping the sound that the source is already playing.</summary>
+    /// <summary>Plays the clip once, even if <see cref="Loops"/> is true. Does not stop the sound that the source is already playing.</summary>
     public void PlayOnce()
     {
         if (!Clip.IsAlive())
             return;
-        Begin();
-        AudioOutput.Current.Device?.Play(this, Clip, overlapping: true);
+        _end = Math.Max(_end, EndOfClip);
+        Begin(Clip, overlapping: true);
     }
 
     public void Stop()
@@ -125,10 +128,12 @@ public sealed class AudioSource : Component
 
     protected internal override void OnDisabled() => Stop();
 
-    void Begin()
+    double EndOfClip => Host.Current.Clock.UnscaledTime + Clip!.Length / MathF.Max(_pitch, 0.01f);
+
+    void Begin(AudioClip clip, bool overlapping)
     {
-        _end = Host.Current.Clock.UnscaledTime + Clip!.Length / MathF.Max(_pitch, 0.01f);
-        AudioOutput.Current.Heard?.Invoke(Clip.Name);
+        AudioOutput.Current.Heard?.Invoke(clip.Name);
+        AudioOutput.Current.Device?.Play(this, clip, overlapping);
     }
 
     void ApplyChanges()
