@@ -71,7 +71,7 @@ sealed class ResourceIndex
 
     public T[] LoadAll<T>(string folder) where T : class =>
     [
-        .. _templates.Keys.Concat(_assets.Keys)
+        .. _templates.Keys.Concat(_assets.Keys).Concat(_bytes.Keys)
             .Where(path => path.StartsWith(folder + "/", StringComparison.Ordinal))
             .Distinct().Order(StringComparer.Ordinal)
             .Select(path => Load(path, typeof(T)) as T).OfType<T>(),
