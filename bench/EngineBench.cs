@@ -124,7 +124,7 @@ public class EngineBench
         public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft) => Boxes++;
         public void Wash(float x, float y, float width, float height, in Shade shade) { }
         public void Ring(float x, float y, float radius, float thickness, Color color, float part) { }
-        public void Icon(string name, float x, float y, float height, Color sign) { }
+        public void Icon(string name, float x, float y, float height, Color sign, float part) { }
         public float AspectOf(string name) => 1;
         public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Color line, float spacing, float soft, float lean) { }
         public void Picture(RenderTexture source, float width, float height) { }

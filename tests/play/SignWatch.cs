@@ -81,7 +81,7 @@ sealed class SignWatch : ICanvasPainter
 
     public void Ring(float x, float y, float radius, float thickness, Color color, float part = 1) { }
 
-    public void Icon(string name, float x, float y, float height, Color sign = default) { }
+    public void Icon(string name, float x, float y, float height, Color sign = default, float part = 1) { }
 
     public void Picture(RenderTexture source, float width, float height) { }
 

@@ -35,6 +35,7 @@ public sealed class LevelRewardFiller : Component
     {
         _backgroundImage = Find<Image>("BackgroundImg");
         _fillingImage = Find<Image>("FilledImg");
+        _fillingImage.Fill = FillKind.Straight;
         _progressText = Find<Label>("ProgressText");
     }
 

@@ -139,11 +139,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         Add(new(x, y), outer, -outer, outer, size, size, new(Circle, part, thickness, 0), color, default);
     }
 
-    public void Icon(string name, float x, float y, float height, Color sign)
+    public void Icon(string name, float x, float y, float height, Color sign, float part)
     {
-        if (_icons.TryFind(name, out var icon))
-            Add(new(x, y), new Vector2(height * icon.Aspect, height) / 2, icon.Low, icon.High, default, default,
-                new(Image, 0, 0, 0), Color.White, sign);
+        if (!_icons.TryFind(name, out var icon))
+            return;
+        float halfWidth = height * icon.Aspect / 2;
+        var end = icon.High with { X = float.Lerp(icon.Low.X, icon.High.X, part) };
+        Add(new(x - halfWidth * (1 - part), y), new(halfWidth * part, height / 2), icon.Low, end, default, default,
+            new(Image, 0, 0, 0), Color.White, sign);
     }
 
     public float AspectOf(string name) => _icons.TryFind(name, out var icon) ? icon.Aspect : 1;

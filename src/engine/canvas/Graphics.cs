@@ -71,6 +71,8 @@ public sealed class Image : Graphic
 {
     [Authored] public Sprite? Sprite;
     [Authored] public FillKind Fill;
+
+    /// <summary>Part of the bar or ring that is filled, from 0 to 1. With <see cref="FillKind.Straight"/>, also the part of the icon that is drawn.</summary>
     [Authored] public float FillAmount = 1;
 
     /// <summary>Colors of a rectangle, bar or ring: see <see cref="Shades.Find"/>. If empty, <see cref="Graphic.Color"/> is used.</summary>
@@ -99,7 +101,8 @@ public sealed class Image : Graphic
         {
             painter.Strength *= Color.A;
             float height = MathF.Min(size.Y, size.X / MathF.Max(painter.AspectOf(Sprite.Name), 0.01f));
-            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Color with { A = 1 } : default);
+            float part = Fill == FillKind.Straight ? Maths.Clamp01(FillAmount) : 1;
+            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Color with { A = 1 } : default, part);
         }
         else if (Fill == FillKind.Straight && IsBare)
             painter.Box(0, 0, size.X * Maths.Clamp01(FillAmount), size.Y, shade);

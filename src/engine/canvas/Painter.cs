@@ -28,7 +28,8 @@ public interface ICanvasPainter
     void Ring(float x, float y, float radius, float thickness, Color color, float part = 1);
 
     /// <param name="sign">Color for icons that are a simple shape. Icons with several colors ignore it.</param>
-    void Icon(string name, float x, float y, float height, Color sign = default);
+    /// <param name="part">Part of the icon that is drawn, from 0 to 1, beginning on the left.</param>
+    void Icon(string name, float x, float y, float height, Color sign = default, float part = 1);
 
     /// <summary>Returns the width of an icon divided by its height.</summary>
     float AspectOf(string name);
