@@ -59,6 +59,7 @@ public class CompilerTests
     [InlineData("var none: string = null; var any: []any = [null, 2]; return \"[\" + none + any[0] + \"]\" + any[1] + (none == null)", "[]2true")]
     [InlineData("var a = NewVector3(1, 2, 3); return \"\" + (a != a) + (a != NewVector3(1, 2, 4))", "falsetrue")]
     [InlineData("return \";\"", ";")]
+    [InlineData("var a = 5 as! any; return \"x\" + a", "x5")]
     [InlineData("var t = \"\"; for name, age in [\"Ada\": 36, \"Ben\": 41] { t += name + age }; for name in [\"Cem\": 1] { t += name }; return t", "Ada36Ben41Cem")]
     [InlineData("var t = \"\"; var f = func(): [string]int { return [\"Ada\": 36, \"Ben\": 41] }; for name, age in f() { var other = [\"Cem\": 1]; t += name + age }; return t", "Ada36Ben41")]
     [InlineData("var l: []int; l.Add(4); var m: [string]int; m[\"x\"] = 5; return \"\" + l.Count + m[\"x\"]", "15")]

@@ -412,7 +412,8 @@ sealed partial class FunctionCompiler
         bool isBoolOrNumber = type == Types.Bool || TypeRules.IsNumber(type);
         if (value.Type == Types.String && type != Types.Any && isBoolOrNumber)
             return Mistake(cast.Position, $"a text is no {TypeRules.NameOf(type)}");
-        return Written(type, () => Code.Cast(type, force: cast.Operator == "as!"));
+        bool setsType = cast.Operator == "as!" && type != Types.Any;        // a number of the type "any" would look like null
+        return Written(type, () => Code.Cast(type, force: setsType));
 
         Value Written(IType result, Action after) => new(result, () =>
         {
