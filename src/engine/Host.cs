@@ -169,7 +169,13 @@ public sealed partial class Host : IDisposable
     void StepPhysics()
     {
         int steps = Clock.TakePhysicsSteps(MostPhysicsStepsAFrame);
+        if (steps == 0)
+            return;
         var physics = Store<Physics>();
+        // Scripts that run in physics steps add up DeltaTime, too. With the time of the frame, their waits would depend on the frame rate.
+        var (scaled, unscaled) = (Clock.DeltaTime, Clock.UnscaledDeltaTime);
+        Clock.DeltaTime = Clock.PhysicsStep;
+        Clock.UnscaledDeltaTime = Clock.PhysicsStep * unscaled / scaled;
         for (int i = 0; i < steps; i++)
         {
             Clock.PhysicsTime += Clock.PhysicsStep;
@@ -177,5 +183,6 @@ public sealed partial class Host : IDisposable
             Store<Tweens>().Step(Clock.PhysicsStep, Clock.PhysicsStep, inPhysics: true);
             physics.Step(Clock.PhysicsStep);
         }
+        (Clock.DeltaTime, Clock.UnscaledDeltaTime) = (scaled, unscaled);
     }
 }

@@ -47,6 +47,14 @@ public sealed class Farewell : Component
     protected override void OnDestroyed() => Destroyed++;
 }
 
+/// <summary>Adds up the time of all physics steps.</summary>
+public sealed class StepCounter : Component
+{
+    public float Scaled, Unscaled;
+
+    protected override void OnPhysicsStep() => (Scaled, Unscaled) = (Scaled + Clock.DeltaTime, Unscaled + Clock.UnscaledDeltaTime);
+}
+
 public class LifecycleTests
 {
     static Host NewHost(MemoryContent? content = null)
@@ -183,6 +191,21 @@ public class LifecycleTests
         var error = Assert.Throws<ContentException>(() => Resources.Load<SceneObject>("T"));
         Assert.Contains(where, error.Message);
         Assert.Contains(what, error.Message);
+    }
+
+    [Theory]
+    [InlineData(20)]
+    [InlineData(144)]
+    public void The_frame_time_in_physics_steps_does_not_depend_on_the_frame_rate(int frameRate)
+    {
+        using var host = NewHost();
+        var counter = new SceneObject("a").AddComponent<StepCounter>();
+        Clock.Scale = 0.5f;
+        for (int i = 0; i < frameRate * 4; i++)
+            host.Step(1f / frameRate);
+        Assert.Equal(2, counter.Scaled, 0.05f);
+        Assert.Equal(4, counter.Unscaled, 0.1f);
+        Assert.Equal(0.5f / frameRate, Clock.DeltaTime, 0.0001f);
     }
 
     [Fact]

@@ -7,6 +7,7 @@ public static class Clock
 
     public static double Time => State.Time;
 
+    /// <summary>Seconds since the last frame, or the length of the step during a physics step. The same holds for <see cref="UnscaledDeltaTime"/>.</summary>
     public static float DeltaTime => State.DeltaTime;
 
     public static double UnscaledTime => State.UnscaledTime;
