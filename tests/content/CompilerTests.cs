@@ -208,8 +208,18 @@ public class CompilerTests
                 paral { { yield; return "left" } { suspend() } }
               }
             }
+            func OfBoth(): string {
+              log = ""
+              paral {
+                defer { log += "both out " }
+                { Slow() }
+                { yield; log += "fast " }
+              }
+              return log + "end"
+            }
             """));
         Assert.Equal("fast slow out end", Run(vm, "m.First").Results[0]);
+        Assert.Equal("fast slow out both out end", Run(vm, "m.OfBoth").Results[0]);
         Assert.Equal("b c a end", Run(vm, "m.All").Results[0]);
         Assert.Equal("left", Run(vm, "m.Leaves").Results[0]);
         string rest = vm.PoolReport();

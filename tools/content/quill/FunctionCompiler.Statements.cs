@@ -536,21 +536,21 @@ sealed partial class FunctionCompiler
     Step Parallel(ParallelStatement group)
     {
         _hasBranches = true;
-        if (group.Branches.Count == 0)
-            Report(group.Position, "a group without branches never ends");
         var outermost = _outermost;
-        var branches = group.Branches.ConvertAll(branch =>
-        {
-            _outermost = null;
-            return Statement(branch);
-        });
+        _outermost = null;
+        var deferred = group.Branches.FindAll(part => part is DeferStatement).ConvertAll(Statement);
+        var branches = group.Branches.FindAll(part => part is not DeferStatement).ConvertAll(Statement);
         _outermost = outermost;
+        if (branches.Count == 0)
+            Report(group.Position, "a group without branches never ends");
         bool ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
         return new(() => InScope(() =>
         {
-            int most = _mostSlots;
             Code.Block(group.WaitsForAll ? BlockType.PARAL_ALL : BlockType.PARAL, () =>
             {
+                foreach (var code in deferred)
+                    code.Write();       // not as a branch, so that it runs when the whole group ends
+                int most = _mostSlots;
                 foreach (var branch in branches)
                 {
                     _mostSlots = _slots;
@@ -558,8 +558,8 @@ sealed partial class FunctionCompiler
                     most = Math.Max(most, _mostSlots);
                     _slots = _mostSlots;
                 }
+                _mostSlots = most;
             });
-            _mostSlots = most;
             if (group.WaitsForAll)
                 Code.Separate();        // otherwise, a "continue" in one branch would end only this branch
         }), ends);
