@@ -263,7 +263,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("WaitShootEvent(e)")]
     [InlineData("WaitLevelResult()")]
     [InlineData("Combat_FindTarget(e)")]
-    [InlineData("GetAll(EVIL, Vector3_zero(), 10.0)")]
+    [InlineData("ecs.filters.GetAll(EVIL, Vector3_zero(), 10.0)")]
     public void A_script_that_waits_for_a_destroyed_level_can_still_be_stopped(string wait)
     {
         var fiber = Script($"func Wait(e: Entity) {{ {wait} }}")("Wait").Start(_level.NewEntity().ToVal(G.VM));

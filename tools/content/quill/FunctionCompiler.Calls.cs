@@ -34,7 +34,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Finds a function of another module (timing.Later) or a static function of a class (Vector3.Angle). Returns null if there is none.</summary>
+    /// <summary>Finds a function of a module (timing.Later), of a namespace (ecs.filters.GetAll) or of a class (Color.Equals), or returns null.</summary>
     FuncSymbol? FindFunction(MemberExpression member)
     {
         string path = member.Name;
@@ -49,6 +49,8 @@ sealed partial class FunctionCompiler
         string native = path[..path.LastIndexOf('.')].Replace('.', '/');
         if (_module.Imports(native))
             return _module.Compiler.Types.FindRegisteredModule(native)?.ns.ResolveSymbolByPath(path) as FuncSymbol;
+        if (_module.Compiler.Types.ResolveNamedByPath(path) is FuncSymbolNative { scope: Namespace } found)
+            return found;
         return (_module.Compiler.FindType(name.Name) as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && method.IsStatic() ? method : null;
     }
 
