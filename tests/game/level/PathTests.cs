@@ -121,11 +121,13 @@ public class PathTests
         }
     }
 
-    [Fact]
-    public void Junctions_of_a_ring_are_reported_in_the_order_in_which_they_are_passed()
+    [Theory]
+    [InlineData(true, "01 10 ")]
+    [InlineData(false, "301 103 ")]             // jumps from the end of the path, where the junction 3 is, to its start
+    public void Junctions_are_reported_in_the_order_in_which_an_object_passes_them_on_its_rounds(bool closed, string expected)
     {
         using var host = new Host(new() { Content = new MemoryContent() });
-        var ring = Path(true, new(10, 0, 0), new(0, 0, 10), new(-10, 0, 0), new(0, 0, -10));
+        var ring = Path(closed, new(10, 0, 0), new(0, 0, 10), new(-10, 0, 0), new(0, 0, -10));
         for (int i = 0; i < 4; i++)
             new SceneObject($"{i}").AddComponent<SplineNode>().Connections = [new() { Spline = ring, Point = i }];
         var rider = new SceneObject("Drone").AddComponent<SplineFollower>();
@@ -133,9 +135,9 @@ public class PathTests
         string met = "";
         rider.NodesPassed += passed => met += string.Concat(passed.Select(junction => junction.Node.Name)) + " ";
         rider.SetPercent(0.9f);
-        rider.Move(ring.Length * 0.5f);             // passes the junctions 0 and 1
-        rider.Move(-ring.Length * 0.5f);            // passes the junctions 1 and 0 on the way back
-        Assert.Equal("01 10 ", met);
+        rider.Move(ring.Length * 0.5f);
+        rider.Move(-ring.Length * 0.5f);
+        Assert.Equal(expected, met);
     }
 
     [Fact]

@@ -23,6 +23,9 @@ public sealed class SplineFollower : Component
     /// <summary>1 moves toward the end of the path, −1 toward its beginning.</summary>
     [NotForScripts] public int Direction { get; private set; } = 1;
 
+    /// <summary>Whether the end of the path leads back to its beginning.</summary>
+    [NotForScripts] public bool IsRing => spline!.IsClosed || Wrap == WrapMode.Loop;
+
     /// <summary>Raised when the object has passed junctions. Point is the index of the junction's control point.</summary>
     public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
 
@@ -62,7 +65,7 @@ public sealed class SplineFollower : Component
     {
         float junction = spline!.PercentOf(point), arrival = to.Spline.PercentOf(to.Point);
         float beyond = MathF.Abs(Percent - junction);
-        if (spline.IsClosed || Wrap == WrapMode.Loop)
+        if (IsRing)
             beyond = MathF.Min(beyond, 1 - beyond);
         beyond *= spline.Length;
         if (turns && Vector3.Dot(spline.ForwardAt(junction), to.Spline.ForwardAt(arrival)) < 0)
@@ -85,10 +88,10 @@ public sealed class SplineFollower : Component
         var passed = new List<(SplineNode, int)>();
         if (low > high)
             return passed;
-        if (spline!.IsClosed && low < 0)
-            passed.AddRange(spline.NodesBetween(1 + low, 1));
-        passed.AddRange(spline.NodesBetween(low, high));
-        if (spline.IsClosed && high >= 1)
+        if (IsRing && low < 0)
+            passed.AddRange(spline!.NodesBetween(1 + low, 1));
+        passed.AddRange(spline!.NodesBetween(low, high));
+        if (IsRing && high >= 1)
             passed.AddRange(spline.NodesBetween(0, high - 1));
         if (to < from)
             passed.Reverse();

@@ -60,8 +60,7 @@ public struct DTPathFollower
         // Rounding errors can put an object a little past its goal. The object must not go round the whole path because of them.
         const float here = 1e-5f;
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
-        bool isRing = Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop;
-        bool isPastEnd = isRing ? goal >= 1 : goal > 1;
+        bool isPastEnd = Follower.IsRing ? goal >= 1 : goal > 1;
         if (isPastEnd)
             goal--;                         // on a closed path, 1.2 is the same place as 0.2
         if (current > goal + here)
