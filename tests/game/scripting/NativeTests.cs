@@ -202,6 +202,22 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
+    public void A_node_with_only_one_path_is_no_junction()
+    {
+        var road = PathTests.Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
+        new SceneObject("Mark").AddComponent<SplineNode>().Connections = [new() { Spline = road, Point = 1 }];
+        Entity drone = _level.NewEntity(), path = _level.NewEntity();
+        var follower = new SceneObject("Drone").AddComponent<SplineFollower>();
+        follower.spline = path.Get<ecs.DTPath>().Spline = road;
+        drone.Get<ecs.DTPathFollower>().Follower = follower;
+        var fiber = Script("func Ride(e: Entity) { Follower_MoveToPath(e, DTPath_Spline(FindPaths()[0])) }")("Ride").Start(drone.ToVal(G.VM));
+        Assert.True(G.VM.Tick(fiber));
+        follower.Move(15);
+        Assert.True(G.VM.Tick(fiber));
+        G.VM.Stop(fiber);
+    }
+
+    [Fact]
     public void Locations_open_one_after_another()
     {
         WindowStage.BeginCampaign();

@@ -208,9 +208,10 @@ public static class MovementNatives
         {
             var (node, point) = passed[0];
             Log.Info($"Reached node {node.Name} connected at point {point}  {passed.Count}");
-            if (_isCompleted || node.Find(_follower!.spline!) == null || node.Find(_target!) is not { } connection)
+            bool isJunction = node.Connections.Count > 1 && node.Find(_follower!.spline!) != null;
+            if (_isCompleted || !isJunction || node.Find(_target!) is not { } connection)
                 return;
-            _follower.ChangeOver(point, connection);
+            _follower!.ChangeOver(point, connection);
             _isCompleted = true;
         }
     }
