@@ -111,7 +111,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
             _powerPopup.Play(power, _playerPower);
             _playerPower = power;
         }
-        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(skip_animation: true);
     }
 
     void UpdateInfo(bool animated)
