@@ -158,17 +158,20 @@ public sealed class RulesTests : IDisposable
     [InlineData("Head", 10, 2)]
     [InlineData("Head", 9, 1)]
     [InlineData("Chest", 10, 1)]
-    public void A_deadly_head_shot_is_announced_beside_the_number(string part, float amount, int texts)
+    public void A_deadly_head_shot_is_announced_above_the_number(string part, float amount, int texts)
     {
         var enemy = Unit(EnumParty.EVIL, 10);
         var body = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
         body.Init([], []);
         enemy.Get<ecs.UnitView>().Model = body;
-        Hit(enemy, amount).Get<ecs.DamageEvent>().data.Collider = body.GetColliderFromEffector(part);
+        CameraManager.Main.Transform.Position = new(3, 1.6f, 20);
+        ref var hit = ref Hit(enemy, amount).Get<ecs.DamageEvent>().data;
+        (hit.Collider, hit.Point) = (body.GetColliderFromEffector(part), new(3, 1.6f, 30));
         G.ECS!.Update();
-        string[] shown = [.. Shown().Select(label => label.Text)];
+        _stage.Run(0.5f);
+        string[] shown = [.. Shown().OrderByDescending(static label => label.Transform.Position.Y).Select(static label => label.Text)];
         Assert.Equal(texts, shown.Length);
-        Assert.Equal(texts == 2, shown.Contains("HEADSHOT <sprite=0 color=#FF2A36FF>"));
+        Assert.Equal(texts == 2, shown[0] == "HEADSHOT <sprite=0 color=#FF2A36FF>");
     }
 
     [Fact]

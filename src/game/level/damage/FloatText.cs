@@ -16,6 +16,14 @@ public struct FloatTextEvent
     public Vector3 target;
     public bool isCritical;
     public float duration;
+
+    /// <summary>Moves the text up, together with its target if it has one.</summary>
+    internal void Raise(float metres)
+    {
+        worldPos += metres * Vector3.UnitY;
+        if (target != Vector3.Zero)
+            target += metres * Vector3.UnitY;
+    }
 }
 
 /// <summary>Shows the damage of each hit, and "Headshot" after a deadly head shot. Leaves out hits on the player.</summary>
@@ -48,11 +56,13 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
                 continue;
             if (!_shotInTheHead.Add(receiver))      // a shotgun can hit the head several times, but "Headshot" appears once
                 continue;
-            World.NewEntity().Set(new FloatTextEvent
+            var word = new FloatTextEvent
             {
                 fontSize = 60, color = Headshot, text = $"{Localization.Translate("Headshot")} <sprite=0 color=#{Headshot.ToHex()}>",
-                worldPos = text.worldPos + 1.8f * Vector3.UnitY, target = text.target + 1.8f * Vector3.UnitY, duration = 1.5f,
-            });
+                worldPos = text.worldPos, target = text.target, duration = 1.5f,
+            };
+            word.Raise(1.8f);
+            World.NewEntity().Set(word);
         }
     }
 
@@ -87,8 +97,7 @@ public sealed class FloatTextSystem : EntitySystem
             if (!text.isCritical)
                 continue;
             text.text = Localization.Translate("crit!");
-            text.worldPos += 0.9f * Vector3.UnitY;
-            text.target += 0.9f * Vector3.UnitY;
+            text.Raise(0.9f);
             text.duration += 0.8f;
             _window.ShowUIText(text);
         }
