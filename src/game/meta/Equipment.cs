@@ -249,6 +249,6 @@ public sealed class WeaponData
     public Item Item;
     public EnumUnitEquipmentSlot EquipmentSlot;
 
-    /// <summary>Bullets left in the magazine, or -1 if it is full.</summary>
+    /// <summary>Size of the magazine, or -1 to use the size in the weapon's record.</summary>
     public int Ammo = -1;
 }
