@@ -89,7 +89,7 @@ public sealed class PropTests : IDisposable
     }
 
     [Fact]
-    public void An_emitter_uses_the_same_objects_again()
+    public void An_emitter_uses_the_same_objects_again_and_destroys_them_when_it_is_destroyed()
     {
         var leaf = new SceneObject("leaf");
         var emitter = With<ClusterEmitter>(new SceneObject("emitter"), ("Clusters", new List<SceneObject> { leaf }), ("MaxClusters", 3),
@@ -98,11 +98,16 @@ public sealed class PropTests : IDisposable
         for (int i = 0; i < 100; i++)
         {
             Run(0.02f);
-            var flying = Scenes.Active.Roots.Where(one => one.Name == "leaf(Clone)" && one.ActiveSelf).ToList();
+            var flying = Leaves().Where(static one => one.ActiveSelf).ToList();
             most = Math.Max(most, flying.Count);
             Assert.All(flying, one => Assert.InRange(one.Transform.Position.Z, -0.01f, 1.2f));
         }
         Assert.Equal(3, most);
+        EngineObject.DestroyNow(emitter);
+        Run(0.02f);
+        Assert.Empty(Leaves());
+
+        static IEnumerable<SceneObject> Leaves() => Scenes.Active.Roots.Where(static one => one.Name == "leaf(Clone)");
     }
 
     [Fact]

@@ -51,6 +51,12 @@ public sealed class ClusterEmitter : Component
         }
     }
 
+    protected override void OnDestroyed()
+    {
+        if (Host.Exists)
+            _clusters.ForEach(static cluster => Destroy(cluster));      // they are not children of the emitter, and can be in another scene
+    }
+
     IEnumerator Spawn()
     {
         while (true)
