@@ -204,6 +204,17 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
+    public void Clothes_take_a_part_of_the_damage_until_they_are_destroyed()
+    {
+        var enemy = Enemy();
+        UnitNatives.AddUnitDresses(enemy, [G.Configs.Get<ProtoUnitEquipment>("@armour/helmet")]);
+        var hit = new DamageData { Amount = 5, Collider = enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Head") };
+        Assert.Single(UnitNatives.ResolveDressesDamage(enemy, default, hit));
+        enemy.Get<ecs.Dresses>().GetClothesWithType(EnumUnitEquipmentSlot.HEAD).Destroy();
+        Assert.Empty(UnitNatives.ResolveDressesDamage(enemy, default, hit));
+    }
+
+    [Fact]
     public void Falling_objects_hurt_units_and_projectiles_report_when_they_hit_one()
     {
         var enemy = Enemy();

@@ -219,8 +219,11 @@ public static class UnitNatives
         if (!unit.Has<ecs.Dresses>() || !collider.IsAlive())
             yield break;
         foreach (var slot in Slots)
-            if (unit.Get<ecs.Dresses>().GetProtoDressWithType(slot) is { } proto && unit.Get<ecs.UnitView>().Model!.IsColliderByBodyPart(collider, slot))
-                yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
+        {
+            var dress = unit.Get<ecs.Dresses>().GetClothesWithType(slot);
+            if (dress.IsAlive && unit.Get<ecs.UnitView>().Model!.IsColliderByBodyPart(collider, slot))
+                yield return (unit.Get<ecs.Dresses>().GetProtoDressWithType(slot)!, dress);
+        }
     }
 
     sealed class UnitsWait : RequestWait<ecs.FilterUnitsRequest>
