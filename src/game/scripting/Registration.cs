@@ -12,6 +12,9 @@ public sealed class Registration
     readonly NativeTable _natives = new();
     readonly List<ClassSymbolNative> _classes = [];
     readonly HashSet<string> _registered = [];
+
+    /// <summary>The names of types that the file uses, each with the number of the first line that uses it.</summary>
+    readonly Dictionary<string, int> _usedTypes = [];
     int _line;
 
     Registration(Types types) => _types = types;
@@ -56,6 +59,10 @@ public sealed class Registration
         }
         foreach (var type in _classes)
             type.Setup();
+        _usedTypes.Remove("EnumSide");          // not a script type: scripts pass it as a number
+        foreach (var (name, line) in _usedTypes)
+            if (_types.T(name).Get() == null)
+                throw new InvalidOperationException($"natives.txt:{line}: Type '{name}' not resolved");
     }
 
     ClassSymbolNative? DefineLine(string line)
@@ -292,6 +299,7 @@ public sealed class Registration
             int open = plain.IndexOf('(');
             return _types.TFunc(waits, ReadType(plain[5..open]), [.. SplitTop(plain[(open + 1)..^1]).Select(ReadType)]);
         }
+        _usedTypes.TryAdd(text, _line);
         return _types.T(text);
     }
 
