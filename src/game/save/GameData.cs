@@ -45,8 +45,8 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>Whether the disk has confirmed a copy of the saved game since the start. Until then, no save is quick: an older copy may be damaged.</summary>
-    bool _hasCopy;
+    /// <summary>Whether the last copy of the saved game has reached the disk. Null before the first save: an older copy may be damaged.</summary>
+    bool? _hasCopy;
 
     /// <summary>Files that could not be loaded completely. The next save keeps copies of them.</summary>
     readonly List<string> _toKeep = [];
@@ -216,8 +216,9 @@ public sealed class GameData
         var state = new DataGame();
         FillState(state);
         _lastSave.local = state;
-        isQuick &= _hasCopy && File.Exists(SecondFile);
-        var error = Write(isQuick);
+        bool skipsCopy = isQuick && _hasCopy == false;          // another program may hold the file open, and each try would freeze the fight for a second
+        isQuick &= _hasCopy == true && File.Exists(SecondFile);
+        var error = Write(isQuick, writesCopy: !isQuick && !skipsCopy);
         if (error.IsOk && !isQuick)
             RememberSuccessfulSave();
         return error;
@@ -290,7 +291,7 @@ public sealed class GameData
 
     public static string GetLastSuccessfulSaveExtId() => Storage.Current.Preferences.GetString(ExtIdKey);
 
-    PersistError Write(bool isQuick = false)
+    PersistError Write(bool isQuick = false, bool writesCopy = true)
     {
         try
         {
@@ -307,7 +308,7 @@ public sealed class GameData
             return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR, failure.Message);
         }
         var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret, isQuick);
-        if (result.IsOk && !isQuick)
+        if (result.IsOk && writesCopy)
             _hasCopy = SekretDataPersister.SaveToFile(_lastSave, SecondFile, AESSekret).IsOk;
         return result;
     }

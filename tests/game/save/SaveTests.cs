@@ -173,6 +173,8 @@ public class SaveTests
         File.Delete(_file);
         New(read).TryLoadOrCreateNew();
         Assert.Equal("first", read.Text);
+        File.Delete(_file + ".copy");
+        Assert.True(data.SaveLocal(isQuick: true).IsOk && File.Exists(_file + ".copy"));        // a copy that has disappeared is replaced
     }
 
     [Fact]
