@@ -51,6 +51,7 @@ public sealed class Loader : Singleton<Loader>, ILoader
     protected override void OnCreated()
     {
         _own = Object.Scene!;
+        GameSettings.Load();            // before the first text is shown, because it should be in the player's language
         StartRoutine(LoadGame());
     }
 

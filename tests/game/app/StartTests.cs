@@ -95,6 +95,21 @@ public class StartTests
         }
     }
 
+    [Fact]
+    public void The_first_hint_and_errors_at_the_start_are_in_the_players_language()
+    {
+        File.WriteAllText(Path.Combine(_folder, "preferences.json"), """{"language": "de"}""");
+        using (new FileStream(Path.Combine(new Storage(_folder).DataFolder, "running"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
+        {
+            using var host = NewHost();
+            Assert.True(Until(host, static () => Scenes.FindFirst<LoaderView>() != null));
+            string hint = Scenes.FindFirst<LoaderView>()!.Transform.Find("Words/Tip")!.GetComponent<Label>()!.Text;
+            Assert.Contains("= " + hint, Resources.Content.ReadText("texts/de.txt"));
+            Assert.True(Until(host, static () => StartFailure.Cause != null));
+            Assert.Equal(Localization.FindIn("de", "Failure/Running"), StartFailure.Cause!.Message);
+        }
+    }
+
     [Theory]
     [InlineData("scenes/game.yaml", "\"game\"")]
     [InlineData("packed_bundle", "packed_bundle")]
