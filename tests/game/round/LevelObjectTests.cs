@@ -34,6 +34,16 @@ public class LevelObjectTests
     }
 
     [Fact]
+    public void A_crane_is_silent_after_the_player_has_left_the_fight()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("yard_5");
+        driver.Until("the crane lowers its load", 120, static () => Sound.IsPlaying("crane"), static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        driver.LeaveForMenu();
+        Assert.False(Sound.IsPlaying("crane"));
+    }
+
+    [Fact]
     public void Shooting_a_hook_drops_its_load_on_the_enemies_below()
     {
         using var driver = new GameDriver();
