@@ -128,5 +128,11 @@ public sealed class SoundTests
         Assert.Equal(alone * 0.6f, After(1).Left, alone * 0.03f);
         After(4);
         Assert.Equal(alone, After(1).Left, alone * 0.05f);
+
+        _mixer.SetAll(1, isPaused: true);
+        After(0.5f);
+        _mixer.Stop(first);
+        _mixer.SetAll(1, isPaused: false);
+        Assert.Equal(0, After(0.05f).Left, 0.001f);                 // music that ended while the sound was off is not heard again
     }
 }

@@ -58,6 +58,9 @@ sealed class Mixer
     float _volume = 1, _wantedVolume = 1, _loudness, _pace = 1, _wantedPace = 1, _dullLeft, _dullRight;
     bool _isPaused;
 
+    /// <summary>True if the sound is off and has faded out. All sounds are then paused.</summary>
+    bool IsSilent => _isPaused && _volume < 0.001f;
+
     public void Play(object owner, SoundData data, float volume, float pitch, bool loops, bool overlapping)
     {
         lock (_lock)
@@ -133,7 +136,7 @@ sealed class Mixer
             music.Clear();
             _pace += (_wantedPace - _pace) * (1 - MathF.Exp(-buffer.Length / 2 / (PaceChange * Synthesizer.Rate)));
             float towards = 1 / (Softness * Synthesizer.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
-            if (!(_isPaused && _volume < 0.001f))
+            if (!IsSilent)
             {
                 for (int i = _voices.Count - 1; i >= 0; i--)
                     if (!Add(_voices[i].Loops ? music : buffer, _voices[i], 0.5f + 0.5f * _pace))
@@ -225,9 +228,13 @@ sealed class Mixer
 
     void End(object owner)
     {
-        foreach (var voice in _voices)
-            if (ReferenceEquals(voice.Owner, owner))
-                voice.Ends = true;
+        for (int i = _voices.Count - 1; i >= 0; i--)
+            if (ReferenceEquals(_voices[i].Owner, owner))
+            {
+                _voices[i].Ends = true;
+                if (IsSilent)
+                    Remove(i);          // otherwise, it would fade out when the player switches the sound on again
+            }
     }
 
     int Oldest()
