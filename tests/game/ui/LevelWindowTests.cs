@@ -478,6 +478,9 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
+        Host.Current.ScreenSize = new(1920, 1080);
+        _stage.Run(0.1f);
+        Assert.True(((RectTransform)picture.Transform).Width >= UI.Canvas.Size.X);
         Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);
     }
 

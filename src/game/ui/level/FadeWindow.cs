@@ -46,6 +46,8 @@ public sealed class FadeWindow : ParameterlessWindow, IAside
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
+    protected override void OnUpdate() => LoadingPicture.Fit(_picture);
+
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);             // the first frame can take longer than the whole fade

@@ -59,6 +59,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         SetFill(0.8f, 5);
     }
 
+    protected override void OnUpdate() => LoadingPicture.Fit(_picture);
+
     [NotForScripts]
     public Tween SetFill(float value, float duration)
     {

@@ -13,6 +13,14 @@ public sealed class LoadingPicture : Component
     public static void Fill(RawImage image, RenderTexture picture)
     {
         image.Source = picture;
+        Fit(image);
+    }
+
+    /// <summary>Lets the image cover the whole screen. Must be called in each frame, because the player can resize the game's window.</summary>
+    public static void Fit(RawImage image)
+    {
+        if (image.Source is not { } picture)
+            return;
         var screen = ((RectTransform)image.Transform.Parent!).Size;
         ((RectTransform)image.Transform).Size = new Vector2(picture.Width, picture.Height) * MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
     }
@@ -29,5 +37,5 @@ public sealed class LoadingPicture : Component
         Fill(_image, Dawn);
     }
 
-    protected override void OnUpdate() => Fill(_image, Dawn);
+    protected override void OnUpdate() => Fit(_image);
 }
