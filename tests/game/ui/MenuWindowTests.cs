@@ -216,11 +216,14 @@ public sealed class MenuWindowTests : WindowTests
     {
         var menu = ShowMenu();
         G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
+        var lesson = UI.Show<TutorialWindow>();
+        lesson.ShowTextTutorial("Teach/Arsenal");
         _stage.Run(0.2f);
         try
         {
             Localization.Current.Language = "de";
             _stage.Run(0.2f);
+            Assert.Equal(Localization.FindIn("de", "Teach/Arsenal"), TextOf(lesson, "Place/Lesson/Text"));
             var german = TextsOf(menu);
             menu.Close();
             _stage.Run(0.2f);

@@ -112,6 +112,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     public void ShowTextTutorial(string term)
     {
         _textTutorial.Text = LocalizationHelper.GetTranslationOrTerm(term);
+        _textTutorial.Object.GetOrCreate<Localize>().Term = Localization.Has(term) ? term : "";         // for the case that the player changes the language
         ((RectTransform)_textTutorialContainer.Transform).AnchoredPosition = Vector2.Zero;
         _textTutorialContainer.SetActive(true);
     }
