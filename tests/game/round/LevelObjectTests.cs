@@ -233,6 +233,7 @@ public class LevelObjectTests
         GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
         driver.Wait(0.2f);
         Assert.False(IsMarked());
+        Assert.DoesNotContain(Host.Current.Store<Effects>().Running, static effect => effect.Name == "warning-out");     // the glow of the sign
         driver.Wait(2);
         Assert.Equal(health, Health());
 
