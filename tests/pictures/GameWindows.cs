@@ -63,7 +63,7 @@ sealed class GameWindows(Host host)
         ["ChooseSlot"] = Menu with { Open = static () => { Page(1); Scenes.FindFirst<ArsenalSection>()!.SetEquipItemState(Thing("@weapons/shotgun/tier_1")); } },
         ["Accessory"] = Menu with { Open = static () => ShowInArsenal(Thing("@outfits/charm/tier_1")) },
         ["Shotgun"] = Menu with { Open = static () => ShowInArsenal(Thing("@weapons/shotgun/tier_1")) },
-        ["BestWeapon"] = Menu with { Open = static () => ShowInArsenal(Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[9], isFree: false)) },
+        ["BestWeapon"] = Menu with { Open = static () => ShowInArsenal(BlueRifle) },
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
@@ -72,6 +72,7 @@ sealed class GameWindows(Host host)
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
+        ["ColoredWeapon"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, BlueRifle) },
         ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
         ["Blocks"] = Menu with { Open = static () => ShowPartsOfWindows() },
@@ -133,6 +134,8 @@ sealed class GameWindows(Host host)
         await clips.Prepare();
         await clips.Play(isForReward: true);
     }
+
+    static Item BlueRifle => Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[9], isFree: false);
 
     static ConfLootChest Chest => G.Configs.Get<ConfLootChest>("@chests/yard");
 

@@ -49,7 +49,8 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
         bool isColored = item.Color != EnumColorMarkType.NONE;          // the same weapon exists in several colors, so the name includes the color
-        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
+        var parts = new Dictionary<string, string> { ["COLOR"] = Localization.Translate($"{item.Color}"), ["NAME"] = name };
+        _name.Text = (isColored ? Localization.Translate("Unlock/Colored", parts) : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();
         (group.IgnoresParents, group.Alpha) = (true, 0);
