@@ -191,7 +191,7 @@ public sealed class BattlePassTimerView : Component
         var left = _endTimestamp - DateTime.UtcNow;
         _str.Clear();
         if (left.Days > 0)
-            _str.Append(left.Days).Append("D ");
+            _str.Append(left.Days).Append(Localization.Translate("Pass/Day")).Append(' ');
         if (left.Hours > 0)
             _str.Append(left.Hours).Append("H ");
         if (left.Days == 0)
