@@ -1,7 +1,7 @@
 // Draws images of scenes, places, windows and movements, and measures sounds:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]     quality 0 is the best
-//   tests/picture WINDOW [SECONDS..]                plays until the game can open this window, and draws it
+//   tests/picture WINDOW [SECONDS..] [language=de]  plays until the game can open this window, and draws it
 //   tests/picture windows [WINDOW..] [language=de]  draws these windows, or all of them, on a phone, on a narrower phone and in landscape
 //   tests/picture poses [MOVE..]                    draws these movements of bodies, or all of them, as strips
 //   tests/picture NAME cost=yes                     prints how long a frame takes at each quality
@@ -52,6 +52,8 @@ HostOptions Options() => new()
     Storage = GameWindows.Has(words[0]) || words[0] == "windows" ? new(Installation.Make()) : null,
 };
 using var host = new Host(Options());
+string language = options.GetValueOrDefault("language", "en");
+Localization.Current.Language = language;
 if (words[0] == "sounds")
 {
     WaveFiles.Write(words[1..], folder);
@@ -67,7 +69,7 @@ if (words[0] == "windows")
         Console.Error.WriteLine($"There is no window \"{unknown}\". These exist: {string.Join(' ', GameWindows.Names.Order())}");
         return 2;
     }
-    GameWindows.DrawAll(words[1..], Options, camera, folder, options.GetValueOrDefault("language", "en"));
+    GameWindows.DrawAll(words[1..], Options, camera, folder, language);
     return 0;
 }
 

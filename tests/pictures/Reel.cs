@@ -21,7 +21,7 @@
 //   seed=1         the same seed gives the same fight                  seconds=180     stops longer fights after this time
 //   pictures=12    images in each strip                                apart=33        milliseconds between them
 //   size=360x640   size of an image; piece=.3,.2,.4,.4 cuts out a part (left, top, width, height)
-//   weapon=pistol  the player's only weapon
+//   weapon=pistol  the player's only weapon                            language=de     the language of all texts
 //   falls=SECOND   the player falls at the first hit after this second
 //   hides=SECOND   from this second on, the player stays in cover
 //   stands=yes     the player cannot fall                              quality=0       from 0, the best, to 3
@@ -50,6 +50,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     /// <summary>The player's only weapon, such as "pistol". Empty to leave his weapons unchanged.</summary>
     public string Weapon { get; init; } = "";
+
+    /// <summary>The language of all texts, such as "de".</summary>
+    public string Language { get; init; } = "en";
 
     /// <summary>Seconds from the beginning of the loading screen until the player loses nearly all his health. The next hit then makes him fall.</summary>
     public float Falls { get; init; } = float.MaxValue;
@@ -115,7 +118,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
             Stands = Option("stands", "no") == "yes", Weapon = Option("weapon", ""), Falls = float.Parse(Option("falls", "1000")),
-            Hides = float.Parse(Option("hides", "1000")),
+            Hides = float.Parse(Option("hides", "1000")), Language = Option("language", "en"),
         };
         if (isOperation)
             reel.Operation = words[0];
@@ -228,6 +231,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             using var driver = new GameDriver(folder, seed, Scene) { Around = Around, Patience = 120 };
             Host.Current.ScreenSize = screen;
+            Localization.Current.Language = Language;
             onStart?.Invoke();
             if (Weapon.Length > 0)
                 driver.Prepare = GiveWeapon;
