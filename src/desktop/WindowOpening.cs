@@ -16,7 +16,7 @@ static class WindowOpening
     public static unsafe void Open()
     {
         if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
-            GiveUp("Vosk cannot load raylib. It needs a 64-bit processor of Intel or AMD, or a Mac. Linux must be from 2022 or later.");
+            GiveUp("Failure/NoRaylib");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         // Only macOS needs this flag. On other systems, it would make mouse positions wrong.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
@@ -54,14 +54,16 @@ static class WindowOpening
     static string ReasonForNoWindow()
     {
         if (!_hasNoDesktop)
-            return "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
+            return "Failure/NoOpenGL";
         if (Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 })
-            return "Vosk opens its window through X11. Please install Xwayland, or switch it on.";
-        return "Vosk needs a desktop to open its window on, and here is none.";
+            return "Failure/NoX11";
+        return "Failure/NoDesktop";
     }
 
-    static void GiveUp(string reason, string details = "")
+    /// <param name="term">The name of the text that tells the player what is missing.</param>
+    static void GiveUp(string term, string details = "")
     {
+        string reason = Localization.Translate(term);
         Console.Error.WriteLine(reason);
         if (OperatingSystem.IsWindows())
             MessageBox(0, reason + details, "Vosk", 0x10);
