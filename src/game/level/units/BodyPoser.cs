@@ -68,7 +68,7 @@ sealed class BodyPoser
         new(body => body.IsAtEase && body._idle == 1, "~idle-shoulder", 0.4f),
         new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
         new(body => body.Holds(Arms.None), "carry", 0.28f),
-        new(body => body.IsAtEase && body._victory == 0, "~victory-neck", 0.28f),
+        new(body => body.IsAtEase && body._victory == 0 && body.Holds(Arms.Long), "~victory-neck", 0.28f),
         new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
         new(body => body.IsAtEase, "~victory", 0.28f),
         new(body => body.Holds(Arms.Blade), "blade-ready", 0.28f),
