@@ -48,6 +48,7 @@ sealed class BodyPoser
 
         new(body => body._runs && body.Holds(Arms.None), "carry-run", 0.2f),
         new(body => body._runs && body.Holds(Arms.Blade), "charge", 0.2f),
+        new(body => body._runs && body.Holds(Arms.Launcher), "shoulder-run", 0.2f),
         new(body => body._runs && body._state.Movement == MovementState.Sprinting, "sprint", 0.2f),
         new(body => body._runs, "run", 0.2f),
 
@@ -64,10 +65,12 @@ sealed class BodyPoser
         new(body => body._aims && body._state.HoldsWeaponLeft, "aim-left", 0.2f),
         new(body => body._aims, "aim", 0.2f),
 
+        new(body => body.IsAtEase && body._idle >= 0 && body.HoldsBow, "~idle", 0.4f),
         new(body => body.IsAtEase && body._idle == 0, "~idle", 0.4f),
         new(body => body.IsAtEase && body._idle == 1, "~idle-shoulder", 0.4f),
         new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
         new(body => body.Holds(Arms.None), "carry", 0.28f),
+        new(body => body.IsAtEase && body.HoldsBow, "~victory-neck", 0.28f),
         new(body => body.IsAtEase && body._victory == 0 && body.Holds(Arms.Long), "~victory-neck", 0.28f),
         new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
         new(body => body.IsAtEase, "~victory", 0.28f),
@@ -169,6 +172,9 @@ sealed class BodyPoser
     bool Is(string parameter) => _animator.GetBool(parameter);
 
     bool Holds(Arms arms) => arms == Held;
+
+    /// <summary>Whether the unit holds a crossbow. Beside the body, its wide bow would cut through chest and neck.</summary>
+    bool HoldsBow => HasWeapon && _state.HeldAs is EnumItemType.CROSSBOW or EnumItemType.BOW;
 
     Arms Held => !HasWeapon ? Arms.None : _state.HeldAs switch
     {
