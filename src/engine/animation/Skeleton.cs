@@ -24,12 +24,12 @@ public sealed class Skeleton
     const float EasyReach = 0.49f, ShoulderGives = 0.05f;
 
     // Positions and rotations of both hands on a weapon, relative to the weapon.
-    static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
-    static readonly Matrix4x4 RightHold = Angles.Turn(new Vector3(0, 70, 0)), LeftHold = Angles.Turn(new Vector3(0, 0, 60)) * Angles.Turn(new Vector3(0, 104, 0));
+    static readonly Vector3 RightGrip = new(0.034f, -0.040f, 0.110f), LeftGrip = new(-0.030f, -0.060f, -0.235f);
+    static readonly Matrix4x4 RightHold = Angles.Turn(-75) * Angles.Turn(0, 85), LeftHold = Angles.Turn(35, 0, 60) * Angles.Turn(0, 104);
 
     // Positions of both hands on a pistol, and the rotation of the left hand, which closes around the right hand.
-    static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
-    static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
+    static readonly Vector3 RightClosed = new(0.034f, -0.020f, 0.115f), LeftClosed = new(-0.058f, -0.045f, 0.055f);
+    static readonly Matrix4x4 LeftClosedHold = Angles.Turn(75) * Angles.Turn(-38, 76);
 
     // Parts that are larger than in reality, so that the player recognises them from far away.
     static readonly (Bone, float)[] Enlarged =
