@@ -278,6 +278,8 @@ sealed partial class GameDriver : IDisposable
     /// <summary>Switches to another program, or back to the game.</summary>
     public void Focus(bool focused)
     {
+        if (!focused && IsDown)
+            Pointer.Current.Release(_finger);       // as the game's window does
         _host.Focus(focused);
         Step();
     }

@@ -155,12 +155,7 @@ public class ShootingTests
         // Returns the seconds from the first of 16 bullets to the last.
         float Fire(float frameRate)
         {
-            using var driver = GameDriver.InFight("yard_1", () =>
-            {
-                foreach (var slot in G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2))
-                    slot.Reset();
-                G.Character.Equipment.Equip(LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1));
-            });
+            using var driver = GameDriver.InFight("yard_1", () => Hold(weapon));
             driver.Pace = 1 / frameRate;
             driver.ComeOut();
             driver.Until("a shot", 2, static () => Clip.Current < Clip.Max);
@@ -169,6 +164,43 @@ public class ShootingTests
             driver.Until("the last bullet", 5, () => Clip.Current <= last, GameDriver.Heal);
             return (float)(Clock.Time - first);
         }
+    }
+
+    [Fact]
+    public void A_weapon_that_fires_on_release_does_not_fire_when_the_game_is_paused()
+    {
+        using var driver = GameDriver.InFight("yard_1", static () => Hold("sniper_rifle"));
+        Assert.Equal(1, ShotsAfter(driver.Hide));
+        Assert.Equal(0, ShotsAfter(() => Pause(static () => Keyboard.Current.Press(Keyboard.Escape))));
+        Assert.Equal(0, ShotsAfter(() => Pause(() => driver.Focus(false))));
+        Assert.Equal(1, ShotsAfter(driver.Hide));
+
+        int ShotsAfter(Action lift)
+        {
+            driver.ComeOut();
+            driver.Until("the player aims", 5, static () => GameDriver.State(GameDriver.Unit) == "fire", GameDriver.Heal);
+            driver.Wait(1.5f);                      // until the weapon is ready for the next shot
+            int left = Clip.Current;
+            lift();
+            driver.Wait(0.3f);
+            return left - Clip.Current;
+        }
+
+        void Pause(Action pause)
+        {
+            pause();
+            driver.Until("the game is paused", 1, static () => G.IsPause);
+            driver.Focus(true);
+            driver.Press("LevelPauseWindow", "Panel/Card/Resume");
+        }
+    }
+
+    /// <summary>Gives the player a weapon in place of his own.</summary>
+    static void Hold(string weapon)
+    {
+        foreach (var slot in G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2))
+            slot.Reset();
+        G.Character.Equipment.Equip(LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1));
     }
 
     static ecs.WeaponClip Clip => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();

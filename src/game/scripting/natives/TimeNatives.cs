@@ -32,6 +32,9 @@ public static class TimeNatives
 
     public static bool GamePaused() => G.IsPause;
 
+    /// <summary>Whether the player uses the game's window, not another program.</summary>
+    public static bool HasFocus() => Host.Current.HasFocus;
+
     public static bool GetCanPauseGame() => G.GetCanPauseGame();
 
     public static void SetCanPauseGame(bool canPause) => G.SetCanPauseGame(canPause);
