@@ -58,6 +58,9 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Whether the left hand is free in every pose, as with a knife.</summary>
     [Authored] public bool IsOneHanded;
 
+    /// <summary>Whether the weapon is as wide as a crossbow. It then lies flat on the ground; other weapons lie on their side.</summary>
+    public bool HasWideWeapon { get; set; }
+
     /// <summary>Metres per second, for the movement of the legs. 0 while standing.</summary>
     public float RunSpeed { get; set; }
 
@@ -223,6 +226,7 @@ public sealed partial class FigureBody : Component, ISkin
         TurnSlowly(_shown, time);
         AddMoves(_shown, time);
         Duck(_shown);
+        LayFlat(_shown);
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
             Write(_bones[i], _skeleton.Bones[i], _offset);
@@ -379,6 +383,18 @@ public sealed partial class FigureBody : Component, ISkin
         float sinks = Math.Clamp(Vector3.Transform(Eyes, _skeleton[Bone.Head]).Y - HighestEyes, 0, LowestDuck) * Ducks;
         foreach (var handle in (ReadOnlySpan<Handle>)[Handle.Hips, Handle.Weapon, Handle.LeftHand, Handle.RightHand])
             pose[handle].Y -= sinks;
+    }
+
+    /// <summary>Lays a wide weapon flat on the ground if the pose lays it there on its side.</summary>
+    void LayFlat(Pose pose)
+    {
+        if (!HasWideWeapon)
+            return;
+        const float onSide = 88, frontDown = -18, higher = 0.05f;       // it rests on its grip and its front end
+        ref var turn = ref pose[Handle.WeaponTurn];
+        float part = (1 - pose[Handle.Grip].X) * Maths.Clamp01(turn.Z / onSide);
+        turn = Vector3.Lerp(turn, new(turn.X, frontDown, 0), part);
+        pose[Handle.Weapon].Y += higher * part;
     }
 
     /// <summary>Moves the scene object of a bone. In poses, forward is −z; in scenes it is +z.</summary>

@@ -57,9 +57,9 @@ public sealed class LimpBody
         foreach (var (bone, with) in Carried)
             figure[bone].SetParent(figure[with]);
         var weapon = figure[Bone.Weapon].Object;
-        var shape = weapon.AddComponent<BoxCollider>();
-        (shape.Size, shape.Center) = (new(0.07f, 0.16f, 0.8f), new(0, 0.03f, 0.2f));
-        _colliders.Add(shape);
+        AddBox(weapon, new(0.07f, 0.16f, 0.8f), new(0, 0.03f, 0.2f));
+        if (figure.HasWideWeapon)
+            AddBox(weapon, new(0.62f, 0.04f, 0.2f), new(0, 0.06f, 0.36f));      // the bow of a crossbow
         var falls = weapon.AddComponent<RigidBody>();
         (falls.Mass, falls.Damping) = (3, 0.3f);
         falls.AddTorque(-figure.Transform.Forward * Tilt, ForceMode.VelocityChange);
@@ -93,6 +93,13 @@ public sealed class LimpBody
         foreach (var (bone, _) in Carried)
             _figure[bone].SetParent(_figure.Transform);
         _figure.IsLimp = false;
+    }
+
+    void AddBox(SceneObject thing, Vector3 size, Vector3 center)
+    {
+        var shape = thing.AddComponent<BoxCollider>();
+        (shape.Size, shape.Center) = (size, center);
+        _colliders.Add(shape);
     }
 
     void AddCapsule(Transform bone, float length)

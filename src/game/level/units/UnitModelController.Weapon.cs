@@ -40,6 +40,7 @@ public sealed partial class UnitModelController
             return;
         _poser.Figure.HandsTogether = _gun.HandsTogether;
         _poser.Figure.IsOneHanded = type is EnumItemType.KNIFE or EnumItemType.MACHETE && !_gun.HandsTogether;
+        _poser.Figure.HasWideWeapon = type is EnumItemType.CROSSBOW or EnumItemType.BOW;
         _hands!.Weapon = _gun;
     }
 
