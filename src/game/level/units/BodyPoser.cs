@@ -49,6 +49,7 @@ sealed class BodyPoser
         new(body => body._runs && body.Holds(Arms.None), "carry-run", 0.2f),
         new(body => body._runs && body.Holds(Arms.Blade), "charge", 0.2f),
         new(body => body._runs && body.Holds(Arms.Launcher), "shoulder-run", 0.2f),
+        new(body => body._runs && body.HoldsBow, "bow-run", 0.2f),
         new(body => body._runs && body._state.Movement == MovementState.Sprinting, "sprint", 0.2f),
         new(body => body._runs, "run", 0.2f),
 
