@@ -44,6 +44,20 @@ public class LevelObjectTests
     }
 
     [Fact]
+    public void Every_lorry_can_be_heard_until_it_stops()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("town_5");
+        for (int i = 0; i < 3; i++)
+        {
+            Transform lorry = SceneObject.Find($"Lorry{i}")!.Transform, stop = SceneObject.Find($"Lorry{i}Stop")!.Transform;
+            driver.Until($"lorry {i} has nearly arrived", 60, () => Vector3.Distance(lorry.Position, stop.Position) < 5, GameDriver.Heal);
+            Assert.True(Sound.IsPlaying("engine"), $"Lorry {i} is silent");
+        }
+        driver.Until("silence after the last lorry has stopped", 10, static () => !Sound.IsPlaying("engine"), GameDriver.Heal);
+    }
+
+    [Fact]
     public void Shooting_a_hook_drops_its_load_on_the_enemies_below()
     {
         using var driver = new GameDriver();
