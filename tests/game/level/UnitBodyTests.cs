@@ -51,6 +51,22 @@ public sealed class UnitBodyTests : IDisposable
     float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Center.Y;
 
     [Fact]
+    public void A_reload_that_is_broken_off_leaves_the_weapon_whole_and_the_hand_empty()
+    {
+        Arm();
+        var weapon = _unit.Transform.Find("WeaponBone")!.GetComponentInChildren<Renderer>()!;
+        string whole = weapon.Shape;
+        _unit.SetReloading(1);
+        Run(1.03f);
+        var held = _unit.Transform.Find("LeftHand")!.GetComponentInChildren<Renderer>()!;
+        Assert.True(held.Enabled, "the hand holds the new magazine");
+        Assert.NotEqual(whole, weapon.Shape);
+        _unit.StopAnim();
+        Assert.False(held.Enabled);
+        Assert.Equal(whole, weapon.Shape);
+    }
+
+    [Fact]
     public void In_every_pose_the_head_can_be_hit_where_it_is_seen()
     {
         Arm();

@@ -182,6 +182,7 @@ public sealed partial class UnitModelController
         IsRagdoll = false;
         EndFall();
         _animator.ResetTrigger(BodyParameter.Die);
+        _hands?.Restore();              // the unit may have fallen while it reloaded
         _poser?.Revive();
         if (Unit.TryGet(out ecs.TRS unit) && !ReferenceEquals(unit.tfm, Transform))
             _falls.Add(StartRoutine(ComeBack()));

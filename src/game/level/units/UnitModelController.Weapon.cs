@@ -92,6 +92,7 @@ public sealed partial class UnitModelController
         _state.StopClip();
         _state.HoldsUp = null;
         _poser?.StopReload();
+        _hands?.Restore();
     }
 
     public void OnFire() => _state.SinceShot = 0;
