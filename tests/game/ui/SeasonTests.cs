@@ -160,6 +160,7 @@ public sealed class SeasonTests : WindowTests
         G.Season.AddExp(910);
         _stage.Run(2.5f);
         Assert.Equal(("max", "20", 50), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
+        UI.Show<TutorialWindow>();              // a lesson does not keep the rewards waiting
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
         Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));

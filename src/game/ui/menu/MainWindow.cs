@@ -112,7 +112,7 @@ public sealed class MainWindow : ParameterlessWindow
             return;
         _currentUpdateTime = 0;
         G.Season.Roll();
-        if (!IsCovered)
+        if (!G.MainLoaderIsVisible && UI.GetCovers(this).All(static window => window is TutorialWindow))        // a lesson can stay open for long
             G.Season.ShowWhatWasLeft();
         ShowStates();
     }
