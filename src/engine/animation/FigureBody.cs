@@ -298,6 +298,7 @@ public sealed partial class FigureBody : Component, ISkin
     {
         if (!IsOneHanded)
             return;
+        pose[Handle.WeaponTurn].Z *= 2 * pose[Handle.Grip].X - 1;       // a dropped blade would lie across the body, because poses are made for rifles
         float held = pose[Handle.Grip].X * (1 - pose[Handle.Grip].Y);
         var hips = pose[Handle.Hips];
         var hanging = hips + new Vector3(-0.31f, 0.04f, -0.10f - (RunSpeed > 0.1f ? 0.16f * MathF.Cos(_stride * MathF.Tau) : 0));
