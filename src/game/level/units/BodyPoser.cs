@@ -33,6 +33,7 @@ sealed class BodyPoser
         new(body => body.Is(BodyParameter.IsHostage), "~captive-kneel", 0.25f),
         new(body => body._state.HoldsCaptive, "~holding", 0.3f),
         new(body => body.Is(BodyParameter.IsPlanting), "~planting", 0.3f, Enter: "plant-begin"),
+        new(body => body.Is(BodyParameter.Confusion) && body.Holds(Arms.Blade), "~confused-blade", 0.15f),
         new(body => body.Is(BodyParameter.Confusion), "~confused", 0.15f),
         new(body => body.Is(BodyParameter.HasDanger), "~duck", 0.05f),
 
