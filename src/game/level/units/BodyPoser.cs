@@ -92,7 +92,7 @@ sealed class BodyPoser
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
     /// <summary>Animations for deaths. The animator's parameter "Death" is an index in this list. 0 means that the hit decides how the unit falls.</summary>
-    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
+    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling", "death-pilot"];
 
     readonly FigureBody _figure;
     readonly Animator _animator;
