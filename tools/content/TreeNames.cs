@@ -19,6 +19,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
         [(typeof(FigureBody), nameof(FigureBody.Look))] = "figure",
         [(typeof(Vosk.UnitModelController), "_hidingPose")] = "pose",
         [(typeof(Vosk.UnitModelController), "_pilotPose")] = "pose",
+        [(typeof(Vosk.UnitModelController), "_stunnedPose")] = "pose",
         [(typeof(ParticleSystem), nameof(ParticleSystem.Effect))] = "effect",
         [(typeof(Panel), nameof(Panel.Shade))] = "color",
         [(typeof(Panel), nameof(Panel.Line))] = "color",

@@ -125,6 +125,9 @@ sealed class BodyPoser
     /// <summary>Pose for driving or flying. A name that begins with "~" is an animation.</summary>
     public string PilotPose { get; init; } = "~drive";
 
+    /// <summary>Pose of a stunned unit. A name that begins with "~" is an animation.</summary>
+    public string StunnedPose { get; init; } = "~confused";
+
     /// <summary>Factor for how far a hit moves the body. 1 is normal.</summary>
     public float Flinching { get; init; } = 1;
 
@@ -344,7 +347,7 @@ sealed class BodyPoser
         _isEntering = false;
         if (LooksOver(time))
             return;
-        string shows = wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows };
+        string shows = wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, "~confused" => StunnedPose, _ => wanted.Shows };
         Show(_state.Instead(shows), wanted.Seconds);
     }
 

@@ -17,8 +17,8 @@ public sealed partial class UnitModelController : Component
 
     const float Weak = 0.35f;
 
-    /// <summary>Names of the poses for crouching in cover and for driving. A name that begins with "~" is an animation, not a pose.</summary>
-    [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
+    /// <summary>Names of the poses for crouching in cover, for driving and while stunned. A name that begins with "~" is an animation, not a pose.</summary>
+    [Authored] string _hidingPose = "hide", _pilotPose = "~drive", _stunnedPose = "~confused";
 
     /// <summary>Factor for how far a hit moves the body. Low for the player, so that his weapon stays on its target.</summary>
     [Authored] float _flinching = 1;
@@ -72,7 +72,10 @@ public sealed partial class UnitModelController : Component
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
         {
             figure.Stepped = () => AnimationEventsListener("step");
-            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose, PilotPose = _pilotPose, Flinching = _flinching };
+            _poser = new BodyPoser(figure, _animator, _state)
+            {
+                HidingPose = _hidingPose, PilotPose = _pilotPose, StunnedPose = _stunnedPose, Flinching = _flinching,
+            };
             _hands = new InHands(figure, AnimationEventsListener);
         }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
