@@ -1,4 +1,4 @@
-// Chooses how a killed unit falls, so that its body does not end inside a wall or a cover.
+// Chooses how a killed unit falls, so that its body does not end inside a wall or a cover, or in the air beside a roof.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
@@ -21,6 +21,9 @@ static class FallRoom
     /// <summary>Height of the cover for which the animations "death-cover" and "death-on-cover" were made, and its distance from the unit, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
+    /// <summary>How far the ground under a lying body may be below the unit's feet, in metres.</summary>
+    const float Step = 0.3f;
+
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
@@ -36,14 +39,18 @@ static class FallRoom
         (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
     ];
 
+    /// <summary>How many of the first spheres belong to the head, the chest and the hips.</summary>
+    const int Trunk = 3;
+
     /// <summary>Returns the first of these death animations for which there is room, or null.</summary>
     public static Fall? Find(Transform body, params ReadOnlySpan<string> moves)
     {
         var things = ThingsNear(body);
+        bool isInAir = !HasGround(body.Position + Vector3.UnitY * Step, Step);      // for example during a jump
         foreach (float[] turns in Turns)
             foreach (string move in moves)
                 foreach (float turn in turns)
-                    if (IsFree(body, new(move, turn), things, 1))
+                    if (IsFree(body, new(move, turn), things, 1) && (isInAir || HasGround(body, new(move, turn))))
                         return new(move, turn);
         return null;
     }
@@ -88,6 +95,17 @@ static class FallRoom
         }
         return true;
     }
+
+    /// <summary>Whether there is ground below the head, the chest and the hips at the end of a fall.</summary>
+    static bool HasGround(Transform body, Fall fall)
+    {
+        var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
+        return Array.TrueForAll(Lying(fall.Move)[..Trunk], part => HasGround(body.ToWorldPoint(part.Middle.Turned(turned)), part.Middle.Y));
+    }
+
+    /// <param name="height">How high the point is above the feet, in metres.</param>
+    static bool HasGround(Vector3 point, float height) =>
+        Physics.Raycast(point, -Vector3.UnitY, out _, height + Step, Layers.MaskOf("Wall", "Ground"));
 
     /// <summary>Returns spheres that cover a unit's body at the end of a death animation, relative to the position where the unit stood.</summary>
     static (Vector3 Middle, float Radius)[] Lying(string name)
