@@ -74,6 +74,9 @@ public sealed class LimpBody
 
     public Vector3 Position => _figure[Bone.Hips].Position;
 
+    /// <summary>Whether the figure sits or kneels instead of lying.</summary>
+    public bool IsUpright => _figure[Bone.Chest].Position.Y > Position.Y + 0.18f;
+
     /// <summary>Removes the rigid bodies, so that the figure no longer moves.</summary>
     public void Rest()
     {

@@ -15,6 +15,9 @@ public sealed partial class UnitModelController
     /// <summary>Speed at which the upper body of a killed unit tips over, in metres per second.</summary>
     const float TopplePush = 2.6f;
 
+    /// <summary>Seconds until a limp body that still sits or kneels is pushed to the side.</summary>
+    const float TopplesAgainAfter = 0.35f;
+
     /// <summary>Seconds from a deadly hit to the fall.</summary>
     const float HitSeconds = 0.11f;
 
@@ -297,6 +300,12 @@ public sealed partial class UnitModelController
         ActiveRagdoll(0);
         _ragdoll?.EnableRagdoll(force, Push);
         _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
+        for (int times = 2; times <= 4; times++)
+        {
+            yield return new WaitSeconds(TopplesAgainAfter);
+            if (_limp is { IsUpright: true })       // a crouching body can come to rest on its folded legs
+                _limp.Topple(Transform.Right * (times == 3 ? -times : times) * TopplePush);
+        }
     }
 
     string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;
