@@ -714,6 +714,22 @@ public class LevelObjectTests
         driver.Until("the defeat", 4, static () => GameDriver.Sees("LoseWindow"));
     }
 
+    [Fact]
+    public void A_player_who_falls_while_the_Stacker_jumps_down_runs_on_only_after_getting_up()
+    {
+        using var driver = new GameDriver();
+        var boss = MeetStacker(driver).Boss;
+        boss.Get<ecs.Health>().Current = boss.Get<ecs.Health>().Max * 0.3f;
+        driver.Until("the Stacker jumps down", 5, () => GameDriver.State(boss) == "jump", GameDriver.Heal);
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
+        var fell = GameDriver.Unit.Get<ecs.TRS>().pos;
+        driver.Wait(5);
+        Assert.Equal(("done", fell), (GameDriver.State(GameDriver.Unit), GameDriver.Unit.Get<ecs.TRS>().pos));
+        driver.Press("ReviveWindow", "Revive");
+        driver.Until("the player runs to the next cover", 3, static () => GameDriver.State(GameDriver.Unit) == "run");
+    }
+
     /// <summary>Begins the level of the Stacker, and waits until the first load hangs beside him.</summary>
     static (Entity Boss, SceneObject Load) MeetStacker(GameDriver driver)
     {
