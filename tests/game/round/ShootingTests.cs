@@ -67,6 +67,24 @@ public class ShootingTests
         static void Take(EnumUnitEquipmentSlot slot) => GameEventsService.MakeEvent("Player_ChangeWeapon", (int)slot);
     }
 
+    /// <summary>A reload moves the upper body, so the player would stand twisted in the victory scene.</summary>
+    [Fact]
+    public void The_player_does_not_reload_after_the_fight()
+    {
+        using var driver = GameDriver.InFight("yard_1");
+        driver.Until("the victory", 60, static () => GameDriver.State(GameDriver.Unit) == "done", static () =>
+        {
+            GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current = 0;      // so that the player reloads all the time
+            GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));
+        });
+        driver.Wait(0.1f);
+        for (float time = 0; time < 2; time += GameDriver.Frame)
+        {
+            Assert.Null(GameDriver.Unit.Get<ecs.UnitView>().Model!.State.Clip);
+            driver.Step();
+        }
+    }
+
     static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
 
     [Fact]
