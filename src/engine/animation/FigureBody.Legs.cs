@@ -93,6 +93,7 @@ public sealed partial class FigureBody
         static float PitchInAir(float part, float lift) => 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part);
 
         Vector3 ToWorld(Vector3 table) => Transform.ToWorldPoint((table + _offset) * new Vector3(1, 1, -1));
-        Vector3 ToTable(Vector3 world) => Transform.ToLocalPoint(world) * new Vector3(1, 1, -1) - _offset;
     }
+
+    Vector3 ToTable(Vector3 world) => Transform.ToLocalPoint(world) * new Vector3(1, 1, -1) - _offset;
 }

@@ -61,6 +61,9 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Whether the weapon is as wide as a crossbow. It then lies flat on the ground; other weapons lie on their side.</summary>
     public bool HasWideWeapon { get; set; }
 
+    /// <summary>A mounted gun that the figure holds by its two handles, or null. The figure does not move it.</summary>
+    public Transform? MountedGun { get; set; }
+
     /// <summary>Metres per second, for the movement of the legs. 0 while standing.</summary>
     public float RunSpeed { get; set; }
 
@@ -227,6 +230,7 @@ public sealed partial class FigureBody : Component, ISkin
         AddMoves(_shown, time);
         Duck(_shown);
         LayFlat(_shown);
+        HoldMountedGun(_shown);
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
             Write(_bones[i], _skeleton.Bones[i], _offset);
@@ -396,6 +400,16 @@ public sealed partial class FigureBody : Component, ISkin
         float part = (1 - pose[Handle.Grip].X) * Maths.Clamp01(turn.Z / onSide);
         turn = Vector3.Lerp(turn, new(turn.X, frontDown, 0), part);
         pose[Handle.Weapon].Y += higher * part;
+    }
+
+    void HoldMountedGun(Pose pose)
+    {
+        _skeleton.HasTwoHandles = MountedGun != null;
+        if (MountedGun is not { } gun)
+            return;
+        var ahead = Transform.ToLocalDirection(gun.Forward);
+        pose[Handle.Weapon] = ToTable(gun.Position);
+        pose[Handle.WeaponTurn] = new Vector3(MathF.Atan2(-ahead.X, ahead.Z), MathF.Asin(Math.Clamp(ahead.Y, -1, 1)), 0) * (180 / MathF.PI);
     }
 
     /// <summary>Moves the scene object of a bone. In poses, forward is −z; in scenes it is +z.</summary>

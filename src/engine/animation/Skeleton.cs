@@ -31,6 +31,9 @@ public sealed class Skeleton
     static readonly Vector3 RightClosed = new(0.034f, -0.020f, 0.115f), LeftClosed = new(-0.058f, -0.045f, 0.055f);
     static readonly Matrix4x4 LeftClosedHold = Angles.Turn(75) * Angles.Turn(-38, 76);
 
+    // Position of the right hand on a mounted gun, which has a handle for each hand.
+    static readonly Vector3 RightHandle = new(0.119f, 0.020f, 0.135f);
+
     // Parts that are larger than in reality, so that the player recognises them from far away.
     static readonly (Bone, float)[] Enlarged =
     [
@@ -40,6 +43,9 @@ public sealed class Skeleton
 
     /// <summary>Whether both hands hold the grip, as with a pistol.</summary>
     public bool HandsTogether { get; set; }
+
+    /// <summary>Whether the weapon is a mounted gun with two handles.</summary>
+    public bool HasTwoHandles { get; set; }
 
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Bone.Count];
 
@@ -75,9 +81,13 @@ public sealed class Skeleton
     void SolveArm(Pose pose, Bone first, Handle hand, Handle elbow, float free, float trigger)
     {
         var (chest, weapon) = (this[Bone.Chest], this[Bone.Weapon]);
+        if (HasTwoHandles)
+            trigger = 1;
         float held = Math.Clamp(pose[Handle.Grip].X * (1 - free), 0, 1);
         bool left = first == Bone.LeftArm;
         var (behind, ahead) = HandsTogether ? (RightClosed, LeftClosed) : (RightGrip, LeftGrip);
+        if (HasTwoHandles)
+            behind = RightHandle;
         var grip = Vector3.Lerp(left ? ahead : Mirrored(ahead), left ? Mirrored(behind) : behind, trigger);
         var wrist = Vector3.Lerp(pose[hand], Vector3.Transform(grip, weapon), held);
         var joint = Vector3.Transform(left ? Mirrored(Shoulder) : Shoulder, chest);

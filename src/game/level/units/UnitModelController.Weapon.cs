@@ -47,6 +47,13 @@ public sealed partial class UnitModelController
     /// <param name="has_weapon">False to pose the body as if the unit had no weapon.</param>
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
+    /// <param name="gun">A gun on a mount, which both hands hold by its handles while the unit aims. Null if the unit has none.</param>
+    public void SetMountedGun(Transform? gun)
+    {
+        if (_poser != null)
+            _poser.Figure.MountedGun = gun;
+    }
+
     /// <summary>Poses the body for this kind of weapon, even if the unit holds another kind.</summary>
     public void SetWeaponPose(EnumItemType type)
     {
