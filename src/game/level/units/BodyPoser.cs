@@ -73,7 +73,7 @@ sealed class BodyPoser
         new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
         new(body => body.Holds(Arms.None), "carry", 0.28f),
         new(body => body.IsAtEase && body.Holds(Arms.Launcher), "shoulder-ease", 0.28f),
-        new(body => body.IsAtEase && body.HoldsBow, "~victory-neck", 0.28f),
+        new(body => body.IsAtEase && body.HoldsBow, "~victory-bow", 0.28f),
         new(body => body.IsAtEase && body._victory == 0 && body.Holds(Arms.Long), "~victory-neck", 0.28f),
         new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
         new(body => body.IsAtEase, "~victory", 0.28f),
