@@ -397,6 +397,21 @@ public sealed class LevelWindowTests : WindowTests
         }
     }
 
+    [Fact]
+    public void The_words_for_two_critical_hits_do_not_cover_each_other()
+    {
+        var window = UI.Show<FloatTextWindow>();
+        foreach (string text in new[] { "20", "kritisch!", "21", "kritisch!" })
+            window.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f, isCritical = true });
+        for (int i = 0; i < 20; i++)
+        {
+            _stage.Run(0.02f);
+            var words = window.GetComponentsInChildren<Label>().FindAll(static text => text.Text == "KRITISCH!");
+            var apart = Vector3.Abs(words[0].Rect.Position - words[1].Rect.Position);
+            Assert.True(apart.X > words[0].Written.X || apart.Y > words[0].Written.Y, $"{apart} is too near for words of {words[0].Written}");
+        }
+    }
+
     /// <summary>Shows the texts that appear after a head shot, while a lesson is on the screen.</summary>
     [Fact]
     public void Texts_about_a_head_shot_cover_neither_each_other_nor_other_texts()

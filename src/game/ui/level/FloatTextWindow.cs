@@ -111,13 +111,13 @@ public sealed class FloatTextUIItem : Component
         Rect.AnchoredPosition = _seen = OnCanvas(_worldPosition);
         _text.Rect.AnchoredPosition = Vector2.Zero;
         _below = _word = null;
-        _place.HeightAbove = 0;
+        _place.Above = default;
     }
 
     public void StandOn(FloatTextUIItem number)
     {
         (_below, number._word) = (number, this);
-        number._place.HeightAbove = _text.Size;
+        number._place.Above = new(_text.Written.X, _text.Size);
     }
 
     public void SetText(string text) => _text.Text = text;

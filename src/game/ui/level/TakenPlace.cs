@@ -29,8 +29,8 @@ public sealed class TakenPlace : Component
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
     public Vector2 NextMove;
 
-    /// <summary>How far the reserved place extends above the element, in canvas units.</summary>
-    public float HeightAbove;
+    /// <summary>Size of another element directly above this one, in canvas units. Its place is reserved, too.</summary>
+    public Vector2 Above;
 
     static Register Places => Host.Current.Store<Register>();
 
@@ -52,9 +52,10 @@ public sealed class TakenPlace : Component
             var element = (RectTransform)Transform;
             Vector3 middle = element.ToWorldPoint(new(element.Rect.Center, 0)), scale = element.WorldScale;
             var half = (Object.GetComponent<Label>()?.Written ?? element.Size) * new Vector2(scale.X, scale.Y) / 2 + new Vector2(Gap / 2);
+            half.X = MathF.Max(half.X, (Above.X + Gap) / 2);
             var at = new Vector2(middle.X, middle.Y);
             var low = Vector2.Min(at, at + NextMove) - half;
-            var high = Vector2.Max(at, at + NextMove) + half + new Vector2(0, HeightAbove);
+            var high = Vector2.Max(at, at + NextMove) + half + new Vector2(0, Above.Y);
             return new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
