@@ -83,7 +83,7 @@ public struct HealthBarOffsets
     [Authored] public Vector3 Position, Scale;
 }
 
-/// <summary>Portrait that stays above a unit, with bars for the unit's health and charge.</summary>
+/// <summary>Portrait that follows a unit, with bars for the unit's health and charge.</summary>
 public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;

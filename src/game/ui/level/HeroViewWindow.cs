@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Contains the icons and health bars over units that help the player.</summary>
+/// <summary>Contains the icons and health bars of units that help the player.</summary>
 public sealed class HeroViewWindow : ParameterlessWindow
 {
     [AuthoredRecord]
@@ -63,7 +63,7 @@ public sealed class HeroView : Component
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
-    /// <summary>Moves the icon and the health bar over their unit, but not beyond the left or right edge of the screen.</summary>
+    /// <summary>Moves the icon and the health bar to their unit, but not beyond the left or right edge of the screen.</summary>
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;

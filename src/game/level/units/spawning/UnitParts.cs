@@ -6,7 +6,7 @@ namespace Korvel.Vosk;
 static class UnitParts
 {
     const string FriendView = "UI/Bars/Friend";
-    static readonly Vector3 OverHead = new(0, 1.9f, 0);
+    static readonly Vector3 AtFeet = new(0, -0.2f, 0);
 
     const float BodyRadius = 0.3f;
 
@@ -41,14 +41,14 @@ static class UnitParts
         view.Set(Numbers.ToInt32(health.Current));
     }
 
-    /// <summary>Shows a portrait and a health bar above a friend.</summary>
+    /// <summary>Shows a portrait and a health bar at the feet of a friend. Above her, they would cover the enemies behind her.</summary>
     public static void ShowFriend(Entity unit, ProtoUnit proto)
     {
         var view = UI.GetOrCreate<HeroViewWindow>().CreateView(FriendView);
         view.SetIcon(proto.icon);
         view.HealthBar.SetColor(EnumParty.FRIEND);
         view.HealthBar.UpdateResource(MathF.Min(1, unit.Get<ecs.Health>().Normalize));
-        unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
+        unit.Set(new ecs.HeroUIView { view = view, worldOffset = AtFeet });
     }
 
     /// <summary>Lets scripts check whether the camera sees a unit. Used for all units except the player.</summary>
