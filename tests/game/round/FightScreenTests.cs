@@ -322,6 +322,24 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void The_attack_music_returns_even_if_no_enemy_is_alive_when_the_player_gets_up()
+    {
+        using var driver = GameDriver.InFight("town_5", static () => Save.Tutorial.AddCompleted("FirstFight"));
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer of a second life", 5, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.False(Sound.IsPlaying("bgm_attack"));
+        float alone = 0;
+        driver.Until("the first lorry's enemies have fallen", 10, () => alone > 0.6f, () =>
+        {
+            alone = GameDriver.Enemies.Count == 0 ? alone + GameDriver.Frame : 0;
+            GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));
+        });
+        GameEventsService.MakeEvent("Revive_Accept");
+        driver.AwaitEnemies();
+        Assert.True(Sound.IsPlaying("bgm_attack"));
+    }
+
+    [Fact]
     public void The_fallen_player_is_lit_up_until_he_gets_up()
     {
         using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));

@@ -9,6 +9,8 @@ public static class SoundNatives
 
     public static void Sound_Stop(string clip) => Sound.Stop(clip);
 
+    public static bool Sound_IsPlaying(string clip) => Sound.IsPlaying(clip);
+
     public static void Sound_StopAll() => Sound.StopAll();
 
     public static void Sound_PlayRandomBySuffix(string clip, int count) => Sound.PlayRandomBySuffix(clip, count);
