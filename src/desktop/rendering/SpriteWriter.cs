@@ -160,6 +160,8 @@ sealed class SpriteWriter
         var (gone, whole) = FadeOf(recipe, isApproaching: recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0);
         if (whole > 0)
             strength *= Noise.Step(gone, whole, Vector3.Distance(point, _drawList.View.Eye));
+        if (recipe.IsFlat && recipe.Shape == SpriteShape.Dust)
+            strength *= ClearnessOfMark(point);
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
@@ -176,6 +178,14 @@ sealed class SpriteWriter
             SpriteShape.Flake => (2, 5),        // an empty cartridge close to the camera would look as large as an enemy's head
             _ => (0, 0),
         };
+    }
+
+    /// <summary>Returns how clearly a bullet mark can be seen through the fog, from 0 to 1.</summary>
+    float ClearnessOfMark(Vector3 point)
+    {
+        var reach = _drawList.FogReach;
+        float thickness = reach.Z * (1 - MathF.Exp(-MathF.Max(Vector3.Distance(point, _drawList.View.Eye) - reach.X, 0) / reach.Y));
+        return (1 - thickness) * (1 - thickness);       // squared, because a mark consists of several sprites, which together are darker
     }
 
     /// <summary>Draws a line between two points, as a flat strip that always faces the camera.</summary>
