@@ -39,7 +39,7 @@ static class FallRoom
         (Bone.Weapon, new(0, 0, -0.4f), 0.05f), (Bone.Weapon, new(0, 0, -0.62f), 0.05f),
     ];
 
-    /// <summary>How many of the first spheres belong to the head, the chest and the hips.</summary>
+    /// <summary>Number of spheres for the head, the chest and the hips. They come first in the list.</summary>
     const int Trunk = 3;
 
     /// <summary>Returns the first of these death animations for which there is room, or null.</summary>
