@@ -376,8 +376,25 @@ public sealed partial class FigureBody : Component, ISkin
                 continue;
             }
             added.Move.Sample(added.Time, _over);
+            MoveLeftHand(pose, _over);
             pose.Add(_over, added.Strength);
         }
+    }
+
+    /// <summary>Takes the left hand off the weapon, if the added movement needs it, as in a throw.</summary>
+    void MoveLeftHand(Pose pose, Pose added)
+    {
+        float part = added[Handle.Grip].Y;
+        if (part <= 0)
+            return;
+        float held = pose[Handle.Grip].X * (1 - pose[Handle.Grip].Y) * (1 - part);      // 1 if the hand still holds the weapon, 0 if it is free
+        var shoulder = _skeleton[Bone.LeftArm].Translation;
+        pose[Handle.LeftHand] = Vector3.Lerp(pose[Handle.LeftHand], shoulder + added[Handle.LeftHand], part / (1 - held));
+        pose[Handle.LeftElbow] = Vector3.Lerp(pose[Handle.LeftElbow], added[Handle.LeftElbow], part);
+        pose[Handle.Grip].Y = 1 - (1 - pose[Handle.Grip].Y) * (1 - part);
+        added[Handle.LeftHand] = default;
+        added[Handle.LeftElbow] = default;
+        added[Handle.Grip] = default;
     }
 
     void Duck(Pose pose)

@@ -223,6 +223,9 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
+    /// <summary>Throws a grenade with the left hand. Does not interrupt anything else that the unit is doing.</summary>
+    public void Toss() => _figure.Add("toss", 1);
+
     /// <param name="move">Name of the animation that shows the fall. Empty if the body falls limp.</param>
     public void Die(string move)
     {

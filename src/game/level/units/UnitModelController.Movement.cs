@@ -175,6 +175,8 @@ public sealed partial class UnitModelController
 
     public void MeleeAttack() => _animator.SetTrigger(BodyParameter.MeleeAttack);
 
+    public void Toss() => _poser?.Toss();
+
     public void SetMeleeAttackType(int value) => _animator.SetFloat(BodyParameter.MeleeAttackType, value);
 
     /// <summary>Loads animator parameters, poses and animations that replace the usual ones of this body.</summary>
