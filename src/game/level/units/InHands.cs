@@ -91,8 +91,10 @@ sealed class InHands
         var frame = _figure[moment.From switch { "left" => Bone.LeftHand, "right" => Bone.RightHand, _ => Bone.Weapon }];
         var thing = new SceneObject("Dropped");
         (thing.Transform.Position, thing.Transform.Rotation) = (frame.ToWorldPoint(Ahead(moment.Position)), frame.Rotation);
-        thing.AddComponent<Renderer>().Shape = shape;
-        thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
+        var looks = thing.AddComponent<Renderer>();
+        looks.Shape = shape;
+        float thickness = looks.ShapeBox!.Value.Size.X;
+        thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y + thickness / 2);
     }
 
     /// <summary>Returns the name of the 3D shape for a thing such as "magazine". Empty if there is none.</summary>
@@ -110,17 +112,22 @@ sealed class InHands
     static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
 }
 
-/// <summary>Something that a unit drops, such as an empty magazine. It disappears after some seconds.</summary>
+/// <summary>Something that a unit drops, such as an empty magazine. It lands on its left or right side, and disappears after some seconds.</summary>
 public sealed class FallingThing : Component
 {
-    const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f, Thickness = 0.03f;
+    const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f;
+
+    /// <summary>Degrees per second by which a thing on the ground turns onto its side.</summary>
+    const float Tilting = 720;
 
     Vector3 _speed, _turn;
-    float _ground, _age;
+    float _lowest, _age;
+    bool _hasLanded;
 
-    public void Throw(Vector3 speed, float ground)
+    /// <param name="lowest">Height of the thing's middle when it lies on the ground.</param>
+    public void Throw(Vector3 speed, float lowest)
     {
-        (_speed, _ground) = (speed, ground + Thickness);
+        (_speed, _lowest) = (speed, lowest);
         _turn = new(Dice.Float(-400, 400), Dice.Float(-200, 200), Dice.Float(-400, 400));
     }
 
@@ -135,13 +142,15 @@ public sealed class FallingThing : Component
         }
         _speed.Y -= Gravity * time;
         var position = Transform.Position + _speed * time;
-        if (position.Y < _ground)
+        if (position.Y < _lowest)
         {
-            position.Y = _ground;
+            position.Y = _lowest;
             _speed = new(_speed.X * 0.5f, -_speed.Y * Bounce, _speed.Z * 0.5f);
-            _turn *= 0.4f;
+            _hasLanded = true;
         }
         Transform.Position = position;
-        Transform.Rotation = Maths.FromEuler(_turn * time) * Transform.Rotation;
+        var (turn, side) = (Transform.Rotation, Transform.Right);
+        var flat = Maths.FromTo(side, side.Y < 0 ? -Vector3.UnitY : Vector3.UnitY) * turn;
+        Transform.Rotation = _hasLanded ? Maths.RotateToward(turn, flat, Tilting * time) : Maths.FromEuler(_turn * time) * turn;
     }
 }
