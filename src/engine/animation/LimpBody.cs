@@ -74,6 +74,9 @@ public sealed class LimpBody
 
     public Vector3 Position => _figure[Bone.Hips].Position;
 
+    /// <summary>The horizontal direction from the hips to the head.</summary>
+    public Vector3 Lean => (_figure[Bone.Head].Position - Position).WithY(0).Normalized();
+
     /// <summary>Whether the figure sits or kneels instead of lying.</summary>
     public bool IsUpright => _figure[Bone.Chest].Position.Y > Position.Y + 0.18f;
 

@@ -15,7 +15,13 @@ public sealed partial class UnitModelController
     /// <summary>Speed at which the upper body of a killed unit tips over, in metres per second.</summary>
     const float TopplePush = 2.6f;
 
-    /// <summary>Seconds until a limp body that still sits or kneels is pushed to the side.</summary>
+    /// <summary>Speed of each further push if the killed unit still sits or kneels, in metres per second.</summary>
+    const float SecondTopplePush = 3.9f;
+
+    /// <summary>Height of a sitting body's chest above its hips, and the distance at which it can lean on a wall, in metres.</summary>
+    const float ChestHeight = 0.25f, WallReach = 0.6f;
+
+    /// <summary>Seconds until a limp body that still sits or kneels is pushed again.</summary>
     const float TopplesAgainAfter = 0.35f;
 
     /// <summary>Seconds from a deadly hit to the fall.</summary>
@@ -300,12 +306,19 @@ public sealed partial class UnitModelController
         ActiveRagdoll(0);
         _ragdoll?.EnableRagdoll(force, Push);
         _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
-        for (int times = 2; times <= 4; times++)
+        for (int times = 0; times < 3; times++)
         {
             yield return new WaitSeconds(TopplesAgainAfter);
-            if (_limp is { IsUpright: true })       // a crouching body can come to rest on its folded legs
-                _limp.Topple(Transform.Right * (times == 3 ? -times : times) * TopplePush);
+            if (_limp is { IsUpright: true } body)      // a crouching body can come to rest on its folded legs
+                body.Topple(WayDown(body) * SecondTopplePush);
         }
+    }
+
+    /// <summary>Returns the direction in which a sitting body already leans, or the opposite direction if it leans on a wall.</summary>
+    static Vector3 WayDown(LimpBody body)
+    {
+        var lean = body.Lean;
+        return Physics.Raycast(body.Position + Vector3.UnitY * ChestHeight, lean, out _, WallReach, Layers.MaskOf("Wall")) ? -lean : lean;
     }
 
     string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;
