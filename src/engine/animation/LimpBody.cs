@@ -58,6 +58,8 @@ public sealed class LimpBody
             figure[bone].SetParent(figure[with]);
         var weapon = figure[Bone.Weapon].Object;
         AddBox(weapon, new(0.07f, 0.16f, 0.8f), new(0, 0.03f, 0.2f));
+        foreach (float end in (ReadOnlySpan<float>)[-0.2f, 0.6f])
+            AddBall(weapon, 0.05f, new(0, 0.03f, end));         // a weapon cannot stand on a round end
         if (figure.HasWideWeapon)
             AddBox(weapon, new(0.62f, 0.04f, 0.2f), new(0, 0.06f, 0.36f));      // the bow of a crossbow
         var falls = weapon.AddComponent<RigidBody>();
@@ -105,6 +107,13 @@ public sealed class LimpBody
     {
         var shape = thing.AddComponent<BoxCollider>();
         (shape.Size, shape.Center) = (size, center);
+        _colliders.Add(shape);
+    }
+
+    void AddBall(SceneObject thing, float radius, Vector3 center)
+    {
+        var shape = thing.AddComponent<SphereCollider>();
+        (shape.Radius, shape.Center) = (radius, center);
         _colliders.Add(shape);
     }
 
