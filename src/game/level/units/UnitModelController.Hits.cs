@@ -36,6 +36,9 @@ public sealed partial class UnitModelController
     /// <summary>Seconds that a falling body takes to turn away from a wall.</summary>
     const float TurnsFor = 0.42f;
 
+    /// <summary>Death animations to try if there is no room for the one that fits the hit.</summary>
+    [Authored] string[] _otherDeaths = ["death-side", "death-back", "death-face"];
+
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
 
@@ -141,7 +144,7 @@ public sealed partial class UnitModelController
             if (fall == null)
                 wanted = DeathBy(force);
         }
-        fall ??= FallRoom.Find(Transform, wanted, "death-side", "death-back", "death-face");
+        fall ??= FallRoom.Find(Transform, [wanted, .. _otherDeaths]);
         _poser.Die(fall?.Move ?? wanted);
         if (fall == null)
             _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // no animation has enough room, but a limp body fits anywhere
