@@ -5,6 +5,9 @@ public sealed class DropLoot : Component
 {
     const float Wait = 2.5f, Flight = 0.7f, Rest = 2;
 
+    /// <summary>Metres from the camera within which only the light and the trail of a flying item are visible: the item would cover the screen.</summary>
+    const float TooNear = 4;
+
     [AuthoredRecord]
     public sealed class QualityEffect
     {
@@ -20,6 +23,7 @@ public sealed class DropLoot : Component
 
     Transform? _playerTransform;
     ProtoEntity? _proto;
+    SceneObject? _model;
     Action? _onCompleteCallback;
     QualityEffect? _activeEffect;
     Vector3 _startPosition, _offsetVector;
@@ -41,9 +45,9 @@ public sealed class DropLoot : Component
         _proto = proto;
         if (string.IsNullOrEmpty(proto.prefab))
             throw new NullReferenceException($"Prefab not set at {proto.strid}");
-        var model = Assets.Create<SceneObject>(proto.prefab, Transform);
-        model.SetLayer(Layers.IndexOf("DropLoot"));
-        model.Transform.RestoreLocalSettingsToDefault();
+        _model = Assets.Create<SceneObject>(proto.prefab, Transform);
+        _model.SetLayer(Layers.IndexOf("DropLoot"));
+        _model.Transform.RestoreLocalSettingsToDefault();
     }
 
     public void SetPlayerTransform(Transform? player) => _playerTransform = player;
@@ -70,6 +74,8 @@ public sealed class DropLoot : Component
         var middle = (_startPosition + end) / 2 + _offsetVector;
         float left = 1 - part;
         Transform.Position = left * left * _startPosition + 2 * left * part * middle + part * part * end;
+        if (Camera.Main is { } camera && Vector3.Distance(Transform.Position, camera.Transform.Position) < TooNear)
+            _model.OrNull()?.SetActive(false);
     }
 
     IEnumerator Drop(bool isFast)
