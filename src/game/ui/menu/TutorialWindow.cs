@@ -12,8 +12,12 @@ public sealed class TutorialWindow : ParameterlessWindow
     [Authored] TakenPlace _textPlace = null!;
     [Authored] RectTransform _lockTop = null!, _lockBottom = null!, _lockLeft = null!, _lockRight = null!;
 
+    /// <summary>Seconds between two attempts to put a lesson that has moved away back in its usual place.</summary>
+    const float ReturnsEvery = 0.5f;
+
     bool _canUseBlockingScreen;
     Vector2 _canvasSize;
+    double _returnsAt;
 
     /// <summary>Windows with a smaller number are further in front. Lessons that block touches have to cover most other windows.</summary>
     public override int ZOrder => _canUseBlockingScreen ? -9 : IsUpgradeTaught ? -4 : -2;
@@ -105,8 +109,22 @@ public sealed class TutorialWindow : ParameterlessWindow
         var lesson = (RectTransform)_textTutorialContainer.Transform;
         if (_canvasSize != UI.Canvas.Size)          // the player has resized the game's window
             (_canvasSize, lesson.AnchoredPosition) = (UI.Canvas.Size, Vector2.Zero);
-        if (_textTutorialContainer.ActiveSelf && !isHidden)
-            lesson.AnchoredPosition += _textPlace.FindWayOut();
+        if (!_textTutorialContainer.ActiveSelf || isHidden)
+            return;
+        if (Clock.UnscaledTime >= _returnsAt)
+        {
+            _returnsAt = Clock.UnscaledTime + ReturnsEvery;
+            TryToReturn(lesson);
+        }
+        lesson.AnchoredPosition += _textPlace.FindWayOut();
+    }
+
+    void TryToReturn(RectTransform lesson)
+    {
+        var place = lesson.AnchoredPosition;
+        lesson.AnchoredPosition = Vector2.Zero;
+        if (_textPlace.FindWayOut() != Vector2.Zero)
+            lesson.AnchoredPosition = place;
     }
 
     public void ShowTextTutorial(string term)
