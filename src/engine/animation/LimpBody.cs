@@ -79,8 +79,11 @@ public sealed class LimpBody
     /// <summary>The horizontal direction from the hips to the head.</summary>
     public Vector3 Lean => (_figure[Bone.Head].Position - Position).WithY(0).Normalized();
 
-    /// <summary>Whether the figure sits or kneels instead of lying.</summary>
-    public bool IsUpright => _figure[Bone.Chest].Position.Y > Position.Y + 0.18f;
+    /// <summary>Whether the figure lies, instead of sitting, kneeling or standing on its head.</summary>
+    public bool Lies => MathF.Abs(_figure[Bone.Chest].Position.Y - Position.Y) < 0.18f;
+
+    /// <summary>Whether any part of the figure, or its weapon, still moves.</summary>
+    public bool Moves => _bodies.Exists(static body => body.Velocity.Length() > 0.25f);
 
     /// <summary>Removes the rigid bodies, so that the figure no longer moves.</summary>
     public void Rest()

@@ -15,20 +15,20 @@ public sealed partial class UnitModelController
     /// <summary>Speed at which the upper body of a killed unit tips over, in metres per second.</summary>
     const float TopplePush = 2.6f;
 
-    /// <summary>Speed of each further push if the killed unit still sits or kneels, in metres per second.</summary>
+    /// <summary>Speed of each further push if the killed unit does not lie, in metres per second.</summary>
     const float SecondTopplePush = 3.9f;
 
     /// <summary>Height of a sitting body's chest above its hips, and the distance at which it can lean on a wall, in metres.</summary>
     const float ChestHeight = 0.25f, WallReach = 0.6f;
 
-    /// <summary>Seconds until a limp body that still sits or kneels is pushed again.</summary>
-    const float TopplesAgainAfter = 0.35f;
+    /// <summary>Seconds between two checks whether a limp body lies.</summary>
+    const float CheckEvery = 0.35f;
+
+    /// <summary>Number of checks after which a limp body always stops moving. Most bodies disappear then.</summary>
+    const int MostChecks = 11;
 
     /// <summary>Seconds from a deadly hit to the fall.</summary>
     const float HitSeconds = 0.11f;
-
-    /// <summary>Seconds until a limp body stops moving.</summary>
-    const float RestsAfter = 2;
 
     /// <summary>Seconds after a deadly hit at which the body begins to turn away from a wall.</summary>
     const float TurnsAfter = 0.1f;
@@ -230,16 +230,24 @@ public sealed partial class UnitModelController
         _limp = new LimpBody(_poser.Figure);
         _ragdoll = Object.AddComponent<Ragdoll>();
         _ragdoll.EnableRagdoll(-Transform.Forward, velocity);
-        _falls.Add(StartRoutine(Rest()));
+        _falls.Add(StartRoutine(Settle()));
     }
 
     LimpBody? _limp;
     Ragdoll? _ragdoll;
 
-    IEnumerator Rest()
+    /// <summary>Tips the limp body over until it lies, and stops it when it no longer moves.</summary>
+    IEnumerator Settle()
     {
-        yield return new WaitSeconds(RestsAfter);
-        _limp?.Rest();
+        for (int checks = 0; checks < MostChecks; checks++)
+        {
+            yield return new WaitSeconds(CheckEvery);
+            if (!_limp!.Lies)           // a crouching body can come to rest on its folded legs
+                _limp.Topple(WayDown(_limp) * SecondTopplePush);
+            else if (!_limp.Moves)
+                break;
+        }
+        _limp!.Rest();
     }
 
     /// <summary>Lets animations move a limp body again.</summary>
@@ -309,15 +317,9 @@ public sealed partial class UnitModelController
         ActiveRagdoll(0);
         _ragdoll?.EnableRagdoll(force, Push);
         _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
-        for (int times = 0; times < 3; times++)
-        {
-            yield return new WaitSeconds(TopplesAgainAfter);
-            if (_limp is { IsUpright: true } body)      // a crouching body can come to rest on its folded legs
-                body.Topple(WayDown(body) * SecondTopplePush);
-        }
     }
 
-    /// <summary>Returns the direction in which a sitting body already leans, or the opposite direction if it leans on a wall.</summary>
+    /// <summary>Returns the direction in which a limp body already leans, or the opposite direction if it leans on a wall.</summary>
     static Vector3 WayDown(LimpBody body)
     {
         var lean = body.Lean;
