@@ -120,6 +120,9 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>Whether the upper body has a movement of its own, such as a reload.</summary>
     public bool IsUpperMoving => _upper != null;
 
+    /// <summary>Whether the left hand is busy with an added movement, such as a throw.</summary>
+    public bool IsLeftHandAway { get; private set; }
+
     /// <summary>Raised when something happens during a movement, for example when the figure drops a magazine.</summary>
     public event Action<MoveEvent>? Happened;
 
@@ -365,6 +368,7 @@ public sealed partial class FigureBody : Component, ISkin
 
     void AddMoves(Pose pose, float time)
     {
+        IsLeftHandAway = false;
         for (int i = _added.Count - 1; i >= 0; i--)
         {
             var added = _added[i];
@@ -387,6 +391,7 @@ public sealed partial class FigureBody : Component, ISkin
         float part = added[Handle.Grip].Y;
         if (part <= 0)
             return;
+        IsLeftHandAway = true;
         float held = pose[Handle.Grip].X * (1 - pose[Handle.Grip].Y) * (1 - part);      // 1 if the hand still holds the weapon, 0 if it is free
         var shoulder = _skeleton[Bone.LeftArm].Translation;
         pose[Handle.LeftHand] = Vector3.Lerp(pose[Handle.LeftHand], shoulder + added[Handle.LeftHand], part / (1 - held));

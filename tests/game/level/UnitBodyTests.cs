@@ -67,6 +67,25 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
+    public void A_hand_that_throws_a_grenade_neither_holds_a_magazine_nor_puts_it_into_the_weapon()
+    {
+        Arm();
+        var weapon = _unit.Transform.Find("WeaponBone")!.GetComponentInChildren<Renderer>()!;
+        string whole = weapon.Shape;
+        _unit.SetReloading(1);
+        Run(0.9f);
+        var held = _unit.Transform.Find("LeftHand")!.GetComponentInChildren<Renderer>()!;
+        Assert.True(held.Enabled, "the hand holds the new magazine");
+        _unit.Toss();
+        Run(0.1f);
+        Assert.False(held.Enabled);
+        Run(0.3f);
+        Assert.NotEqual(whole, weapon.Shape);
+        Run(0.3f);
+        Assert.Equal(whole, weapon.Shape);
+    }
+
+    [Fact]
     public void In_every_pose_the_head_can_be_hit_where_it_is_seen()
     {
         Arm();

@@ -13,6 +13,7 @@ sealed class InHands
     Demo.Scripts.Runtime.Base.Weapon? _weapon;
     Renderer? _looks;
     string _shape = "";
+    bool _closesLater;
 
     /// <param name="tell">Receives the names of all events that do not concern the hands, such as "step".</param>
     public InHands(FigureBody figure, Action<string> tell)
@@ -42,9 +43,18 @@ sealed class InHands
         if (_looks.IsAlive())
             _looks.Shape = _shape;
         foreach (var held in _held.Values)
-            held.Enabled = false;
+            (held.Shape, held.Enabled) = ("", false);
         if (_trail.IsAlive())
             _trail.Emit = false;
+    }
+
+    /// <summary>While the left hand throws a grenade, hides the new magazine. Must be called once per frame.</summary>
+    public void Step()
+    {
+        if (_held.TryGetValue(Bone.LeftHand, out var held) && held.IsAlive())
+            held.Enabled = held.Shape.Length > 0 && !_figure.IsLeftHandAway;
+        if (_closesLater)
+            Open(false);
     }
 
     void Follow(MoveEvent moment)
@@ -63,7 +73,8 @@ sealed class InHands
     /// <summary>Hides or shows the weapon's magazine. The shape without a magazine has "-open" at the end of its name.</summary>
     void Open(bool isOpen)
     {
-        if (_looks.IsAlive())
+        _closesLater = !isOpen && _figure.IsLeftHandAway;       // the hand has to be back to put the magazine in
+        if (_looks.IsAlive() && !_closesLater)
             _looks.Shape = isOpen && ShapeReader.Has(_shape + "-open") ? _shape + "-open" : _shape;
     }
 

@@ -135,6 +135,7 @@ public sealed partial class UnitModelController : Component
         }
         poser.Figure.Speed = _animatorSpeed;
         poser.Step(time * _animatorSpeed);
+        _hands!.Step();
         if (Settings.BuildSettings.CHEATS_ENABLE)
             RunKeys();
     }
