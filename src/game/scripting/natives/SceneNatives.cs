@@ -41,6 +41,11 @@ public static class SceneNatives
             trail.IsEmitting = enable;
     }
 
+    /// <summary>Starts a movement of a figure that is not a unit.</summary>
+    public static void Figure_Play(Transform figure, string move, float seconds) => figure.GetComponent<FigureBody>()!.Play(move, seconds);
+
+    public static void Figure_SetPose(Transform figure, string pose) => figure.GetComponent<FigureBody>()!.SetPose(pose, 0);
+
     public static void EnableMeshRenderer(Transform target, bool enable) => Switch<Renderer>(target, enable);
 
     public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
