@@ -26,6 +26,9 @@ public sealed class TakenPlace : Component
     /// <summary>Cost of moving the element up and down. Moving it to the side costs 1, and the element takes the cheapest way.</summary>
     [Authored] public float Up = 1.5f, Down = 1.5f;
 
+    /// <summary>How far the element can move to the side at once, in canvas units.</summary>
+    [Authored] public float Aside = float.MaxValue;
+
     /// <summary>How far the element still has to move, in canvas units. Other elements keep away from its whole path.</summary>
     public Vector2 NextMove;
 
@@ -100,7 +103,7 @@ public sealed class TakenPlace : Component
             var room = UI.Canvas.Size / 2 - new Vector2(Margin - Touch);
             bool fitsInWidth = moved.X >= -room.X && moved.Right <= room.X;
             bool fitsInHeight = moved.Y >= -room.Y && moved.Top <= room.Y;
-            if (!fitsInWidth || !fitsInHeight)
+            if (!fitsInWidth || !fitsInHeight || MathF.Abs(move.X) > Aside)
                 return false;
             foreach (var other in taken)
                 if (Overlap(moved, other))
