@@ -37,6 +37,10 @@ public sealed class GoalsWindow : ParameterlessWindow
         }
     }
 
+    /// <summary>Opacity of the name of a new stage, which crosses the screen in large letters. 0 if there is none.</summary>
+    [NotForScripts]
+    public float StageOpacity => _banner.Opacity;
+
     /// <summary>Adds a goal, and returns its two views. The caller has to write the progress into them.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
     {
@@ -222,6 +226,8 @@ public sealed class StageBanner : Component
     [Authored] CanvasGroup _group = null!;
 
     Sequence? _motion;
+
+    public float Opacity => Object.ActiveSelf ? _group.Alpha : 0;
 
     public void Show(string text)
     {

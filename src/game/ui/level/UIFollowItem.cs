@@ -22,11 +22,12 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>Keeps this marker away from buttons, and from the list of goals at the top of the screen.</summary>
+    /// <summary>Keeps this marker away from buttons and from the goals at the top of the screen. Hides it while the name of a new stage is shown.</summary>
     protected override void OnLateUpdate()
     {
         const float edge = 20;
-        bool hasBoss = UI.GetWindow<GoalsWindow>() is { HasBoss: true };
+        var goals = UI.GetWindow<GoalsWindow>();
+        bool hasBoss = goals is { HasBoss: true };
         // Height of the list of goals and the boss's health bar at the top of the screen, in canvas units.
         float bars = (Canvas.IsWide, hasBoss) switch
         {
@@ -38,7 +39,7 @@ public sealed class UIFollowItem : Component
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true }, isTooHigh = rect.AnchoredPosition.Y > limit;
-        Object.GetOrCreate<CanvasGroup>().Alpha = isAiming && isTooHigh ? 0 : 1;
+        Object.GetOrCreate<CanvasGroup>().Alpha = isAiming && isTooHigh ? 0 : 1 - (goals?.StageOpacity ?? 0);
         if (isTooHigh)
             rect.AnchoredPosition = rect.AnchoredPosition with { Y = limit };
         if (UI.GetWindow<BoostersWindow>() is { } buttons && !isAiming)
