@@ -18,6 +18,9 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>A part of the body counts as visible if the camera sees the point this many metres above it.</summary>
     const float AbovePart = 0.1f;
 
+    /// <summary>Metres from the head's bone to the top of the helmet.</summary>
+    const float HelmetHeight = 0.3f;
+
     /// <summary>Metres to the left and right of the camera that should be free of walls.</summary>
     const float BesideCamera = 0.5f;
 
@@ -121,13 +124,16 @@ public sealed class LoseCameraAnchor : Component
             + Vector3.Transform(Vector3.Transform(_offset, raised), Transform.Parent!.Rotation * Maths.AngleAxis(direction.Turn, Vector3.UnitY));
     }
 
-    /// <summary>Returns how many parts of the body are hidden by walls, plus 1 for each wall close beside the camera.</summary>
+    /// <summary>Returns how many parts of the body and its helmet are hidden by walls, plus 1 for each wall close beside the camera.</summary>
     int CountHidden(ISkin body, (float Turn, float Rise) direction)
     {
         var camera = PositionAt(body, direction);
         var chest = body.Bones[(int)Bone.Chest].Position;
         var aside = Vector3.Cross(camera - chest, Vector3.UnitY).Normalized() * BesideCamera;
         int hidden = Parts.Count(part => IsHidden(body.Bones[(int)part].Position, camera));
+        var head = body.Bones[(int)Bone.Head].Position;
+        if (IsHidden(head + (head - chest).Normalized() * HelmetHeight, camera))
+            hidden++;
         if (IsHidden(chest, camera + aside))
             hidden++;
         if (IsHidden(chest, camera - aside))
