@@ -392,7 +392,8 @@ public sealed partial class FigureBody : Component, ISkin
         if (part <= 0)
             return;
         IsLeftHandAway = true;
-        float held = pose[Handle.Grip].X * (1 - pose[Handle.Grip].Y) * (1 - part);      // 1 if the hand still holds the weapon, 0 if it is free
+        // 1 if the hand still holds the weapon, 0 if it is free. The grip places the hand as far as it holds; only the rest follows the pose.
+        float held = pose[Handle.Grip].X * (1 - pose[Handle.Grip].Y) * (1 - part);
         var shoulder = _skeleton[Bone.LeftArm].Translation;
         pose[Handle.LeftHand] = Vector3.Lerp(pose[Handle.LeftHand], shoulder + added[Handle.LeftHand], part / (1 - held));
         pose[Handle.LeftElbow] = Vector3.Lerp(pose[Handle.LeftElbow], added[Handle.LeftElbow], part);
