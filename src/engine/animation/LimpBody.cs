@@ -3,18 +3,19 @@ namespace Korvel.Engine.Animation;
 
 public sealed class LimpBody
 {
+    /// <param name="Widest">Degrees by which the joint can bend. No joint is bent in a figure that stands upright with hanging arms.</param>
     /// <param name="Length">Length of the limb in metres. 0 if its bone already has a collider.</param>
-    /// <param name="Widest">Degrees by which the joint can bend to all sides. 0 for a hinge, such as an elbow.</param>
-    readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
+    /// <param name="IsHinge">Whether the joint bends to one side only, such as an elbow.</param>
+    readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0, bool IsHinge = false);
 
     /// <summary>The rigid bodies of a falling figure, from the hips outwards.</summary>
     static readonly Part[] Parts =
     [
-        new(Bone.Hips, Bone.Hips, 14, 0), new(Bone.Chest, Bone.Hips, 20, 35), new(Bone.Head, Bone.Chest, 5, 45),
-        new(Bone.LeftArm, Bone.Chest, 2.5f, 80, 0.285f), new(Bone.LeftForearm, Bone.LeftArm, 2, 0, 0.27f),
-        new(Bone.RightArm, Bone.Chest, 2.5f, 80, 0.285f), new(Bone.RightForearm, Bone.RightArm, 2, 0, 0.27f),
-        new(Bone.LeftThigh, Bone.Hips, 8, 60, 0.43f), new(Bone.LeftShin, Bone.LeftThigh, 5, 0, 0.46f),
-        new(Bone.RightThigh, Bone.Hips, 8, 60, 0.43f), new(Bone.RightShin, Bone.RightThigh, 5, 0, 0.46f),
+        new(Bone.Hips, Bone.Hips, 14, 0), new(Bone.Chest, Bone.Hips, 20, 25), new(Bone.Head, Bone.Chest, 5, 35),
+        new(Bone.LeftArm, Bone.Chest, 2.5f, 70, 0.285f), new(Bone.LeftForearm, Bone.LeftArm, 2, 60, 0.27f, IsHinge: true),
+        new(Bone.RightArm, Bone.Chest, 2.5f, 70, 0.285f), new(Bone.RightForearm, Bone.RightArm, 2, 60, 0.27f, IsHinge: true),
+        new(Bone.LeftThigh, Bone.Hips, 8, 35, 0.43f), new(Bone.LeftShin, Bone.LeftThigh, 5, 30, 0.46f, IsHinge: true),
+        new(Bone.RightThigh, Bone.Hips, 8, 35, 0.43f), new(Bone.RightShin, Bone.RightThigh, 5, 30, 0.46f, IsHinge: true),
     ];
 
     /// <summary>Bones without a rigid body, each with the bone that it follows.</summary>
@@ -49,10 +50,12 @@ public sealed class LimpBody
             if (part.Bone == part.Above)
                 continue;
             var above = bodies[part.Above];
-            if (part.Widest > 0)
-                Joints.Ball(above, body, bone.Position, part.Length > 0 ? -bone.Up : bone.Up, part.Widest);
+            float end = part.Length > 0 ? -1 : 1;       // arms and legs point down, chest and head point up
+            var (straight, direction) = (above.Transform.Up * end, bone.Up * end);
+            if (part.IsHinge)
+                Joints.Hinge(above, body, bone.Position, bone.Right, straight, direction, part.Widest);
             else
-                Joints.Hinge(above, body, bone.Position, bone.Right, -above.Transform.Forward, -bone.Up);
+                Joints.Ball(above, body, bone.Position, straight, direction, part.Widest);
         }
         foreach (var (bone, with) in Carried)
             figure[bone].SetParent(figure[with]);

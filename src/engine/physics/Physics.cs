@@ -33,7 +33,7 @@ public sealed partial class Physics : IDisposable
             limbs[i].AddShape(new CapsuleShape(0.1f, 0.3f));
             limbs[i].Position = new JVector(0, 0.6f + i * 0.4f, 0);
             if (i > 0)
-                Joints.Hinge(world, limbs[i - 1], limbs[i], new(0, 0.4f + i * 0.4f, 0), Vector3.UnitX, Vector3.UnitZ, Vector3.UnitY);
+                Joints.Hinge(world, limbs[i - 1], limbs[i], new(0, 0.4f + i * 0.4f, 0), Vector3.UnitX, Vector3.UnitY, Vector3.UnitY, 30);
         }
         for (int step = 0; step < 10; step++)
             world.Step(0.02f, multiThread: false);
