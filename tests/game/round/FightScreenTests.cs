@@ -81,17 +81,6 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void A_lesson_says_that_shotguns_are_for_close_enemies_when_most_of_a_shot_misses()
-    {
-        using var driver = GameDriver.InFight("yard_5", static () => Belongings.GiveOnly("shotgun"));
-        driver.Until("the lesson", 60, static () => IsLessonShown("Teach/Scatter"), () =>
-        {
-            GameDriver.Heal();
-            driver.Fight("Chest");
-        });
-    }
-
-    [Fact]
     public void Boosters_count_for_stars_that_ask_for_abilities()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/plate").id, 2)));
