@@ -105,9 +105,6 @@ public sealed partial class FigureBody : Component, ISkin
     /// <summary>The animator that controls the figure. While it is disabled, the figure does not move.</summary>
     internal Animator? Animator { get; set; }
 
-    /// <summary>Whether physics moves the bones: see <see cref="LimpBody"/>.</summary>
-    internal bool IsLimp { get; set; }
-
     /// <summary>Name of the current pose or movement of the whole body.</summary>
     public string PoseName => _poseName;
 
@@ -237,6 +234,7 @@ public sealed partial class FigureBody : Component, ISkin
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
             Write(_bones[i], _skeleton.Bones[i], _offset);
+        GetUp(time);
         if (_move != null)
             _nextEvent = RaiseEvents(_move, _time * _rate, _nextEvent);
     }

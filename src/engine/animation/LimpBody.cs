@@ -97,8 +97,9 @@ public sealed class LimpBody
         _bodies.Clear();
     }
 
-    /// <summary>Lets the figure take poses again.</summary>
-    public void End()
+    /// <summary>Lets the figure take poses again, and moves its scene object to where it lies. Its feet point ahead, as after an animated fall.</summary>
+    /// <param name="ground">The ground below the hips.</param>
+    public void End(Vector3 ground)
     {
         Rest();
         foreach (var collider in _colliders)
@@ -106,7 +107,7 @@ public sealed class LimpBody
                 EngineObject.DestroyNow(collider);
         foreach (var (bone, _) in Carried)
             _figure[bone].SetParent(_figure.Transform);
-        _figure.IsLimp = false;
+        _figure.EndLimp(ground, -Lean);
     }
 
     void AddBox(SceneObject thing, Vector3 size, Vector3 center)

@@ -184,7 +184,10 @@ public sealed class UnitBodyTests : IDisposable
             Assert.InRange(Vector3.Distance(figure[pair.Item1].Position, figure[pair.Item2].Position), 0.2f, 0.5f));
         Assert.Empty(_unit.GetComponentsInChildren<RigidBody>());       // a body at rest is not simulated any more
 
+        var lay = Array.ConvertAll([.. figure.Bones], static bone => bone.Position);
         _unit.Revive();
+        Run(0.02f);
+        Assert.All(lay.Zip(figure.Bones), bone => Assert.True(Vector3.Distance(bone.First, bone.Second.Position) < 0.1f, $"{bone.Second.Name} has jumped"));
         _unit.SetSit(false);
         Run(1.8f);
         Assert.InRange(HeadHeight, 1.5f, 1.9f);

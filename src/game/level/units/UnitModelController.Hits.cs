@@ -201,16 +201,18 @@ public sealed partial class UnitModelController
         Object.SetLayer(VisibleBodyLayer);
     }
 
-    /// <summary>While the player gets up, moves his body back to where it was before he fell.</summary>
+    /// <summary>While the player gets up, moves his body from where it lies to his cover.</summary>
     IEnumerator ComeBack()
     {
-        const float seconds = 1.2f;
-        var (position, turn) = (Transform.LocalPosition, Transform.LocalRotation);
+        const float seconds = 0.8f;
+        var unit = Transform.Parent!;
+        var (position, turn) = (Transform.Position, Transform.Rotation);
         for (float part = 0; part < 1; )
         {
             part = MathF.Min(1, part + Clock.DeltaTime / seconds);
-            Transform.LocalPosition = Vector3.Lerp(position, Vector3.Zero, part);
-            Transform.LocalRotation = Maths.Slerp(turn, Quaternion.Identity, part);
+            float done = part * (2 - part);         // fast at first, while the camera moves, too
+            Transform.Position = Vector3.Lerp(position, unit.Position, done);
+            Transform.Rotation = Maths.Slerp(turn, unit.Rotation, done);
             yield return null;
         }
     }
@@ -255,9 +257,9 @@ public sealed partial class UnitModelController
     {
         if (_limp == null)
             return;
-        if (Unit.TryGet(out ecs.TRS unit) && ReferenceEquals(unit.tfm, Transform))
-            Transform.Position = _limp.Position.WithY(Transform.Position.Y);
-        _limp.End();
+        var hips = _limp.Position;
+        bool hasGround = Physics.Raycast(hips, -Vector3.UnitY, out var ground, 1, Layers.MaskOf("Wall", "Ground"));
+        _limp.End(hasGround ? ground.Point : hips.WithY(Transform.Position.Y));
         Destroy(_ragdoll);
         (_limp, _ragdoll) = (null, null);
     }
