@@ -330,9 +330,12 @@ sealed class BodyPoser
             Act("slide", BodyMove.Read("slide").Length * SlideSpeed * 1.36f / MathF.Max(_speed, SlideSpeed));
         if (_isActing)
         {
-            // A unit that wants to fire gets up early from its slide into cover, so that the first shot is not late.
-            bool rises = _aims && _figure.PoseName == "slide" && _speed < SlideSpeed / 2;
-            if (_figure.IsMoving && !rises)
+            // A unit that wants to fire ends its slide into cover early, so that the first shot is not late. A unit that hides with empty hands
+            // does so, too, because the slide ends with both hands on a weapon.
+            bool hidesUnarmed = IsCrouching && Holds(Arms.None);
+            bool hurries = _aims || hidesUnarmed;
+            bool endsSlide = hurries && _figure.PoseName == "slide" && _speed < SlideSpeed / 2;
+            if (_figure.IsMoving && !endsSlide)
                 return;
             _isActing = false;
         }
