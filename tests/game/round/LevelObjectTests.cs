@@ -390,7 +390,7 @@ public class LevelObjectTests
         using var driver = Play("thing-medic");
         driver.Until("the first enemy has fallen, and the two others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
         driver.Hide();
-        var medic = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic");
+        var medic = GameDriver.Enemies.Find(IsMedic);
         driver.Wait(9);
         Assert.Equal(2, GameDriver.Enemies.Count);
         driver.Until("the medic's companion falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
@@ -420,11 +420,13 @@ public class LevelObjectTests
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 
-    /// <summary>Avoids head shots, because a medic cannot revive an enemy that fell by one.</summary>
+    static bool IsMedic(Entity enemy) => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic";
+
+    /// <summary>Shoots at all enemies but the medic. Avoids head shots, because a medic cannot revive an enemy that fell by one.</summary>
     static void AimLow(GameDriver driver)
     {
         GameDriver.Heal();
-        if (GameDriver.Enemies.TrueForAll(static enemy => GameDriver.Look(enemy) == null || GameDriver.IsSeen(enemy, "Chest")))
+        if (GameDriver.Enemies.Exists(static enemy => !IsMedic(enemy) && GameDriver.IsSeen(enemy, "Chest")))
             driver.Fight("Chest");
         else
             driver.Hide();
