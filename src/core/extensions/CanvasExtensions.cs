@@ -6,6 +6,13 @@ public static partial class CanvasExtensions
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>
         canvas.FromViewport((camera ?? Camera.Main)!.WorldToViewport(worldPosition));
 
+    /// <summary>Returns the canvas position for a sign at a point of the world. If the point is behind the camera, the position is far below the screen.</summary>
+    public static Vector3 FindPlaceForSign(this Canvas canvas, Vector3 worldPosition)
+    {
+        var seen = Camera.Main!.WorldToViewport(worldPosition);
+        return seen.Z > 0 ? canvas.FromViewport(seen) : new(0, -canvas.Size.Y, 0);
+    }
+
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);
 

@@ -33,7 +33,7 @@ public class AnchorToTarget : Component
     {
         if (!_target.IsAlive())
             return;
-        var point = UI.Canvas.WorldToCanvasPosition(PointAt(_target));
+        var point = UI.Canvas.FindPlaceForSign(PointAt(_target));
         ((RectTransform)Transform).AnchoredPosition = new(point.X + _anchorOffset.X, point.Y + _anchorOffset.Y);
     }
 

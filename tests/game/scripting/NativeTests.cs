@@ -636,6 +636,13 @@ public sealed class NativeTests : IDisposable
         var mark = Assert.Single(Scenes.FindAll<UIFollowItem>());
         var expected = UI.Canvas.WorldToCanvasPosition(target.Get<ecs.TRS>().pos + Vector3.UnitY * 2);
         Assert.Equal(expected.X, ((RectTransform)mark.Transform).AnchoredPosition.X, 1f);
+
+        var (camera, body) = (CameraManager.Main.Transform, target.Get<ecs.TRS>().tfm!);
+        body.Position = camera.Position - camera.Forward * 10;
+        _stage.Run(0.1f);
+        Assert.True(((RectTransform)mark.Transform).AnchoredPosition.Y < -UI.Canvas.Size.Y / 2 - 100);      // off the screen, because the target is behind the camera
+        body.Position = camera.Position + camera.Forward * 10;
+        _stage.Run(0.1f);
         EngineObject.Destroy(target.Get<ecs.TRS>().tfm!.Object);
         _stage.Run(0.1f);
         Assert.Equal(expected.X, ((RectTransform)mark.Transform).AnchoredPosition.X, 1f);

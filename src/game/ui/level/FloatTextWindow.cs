@@ -16,7 +16,8 @@ public sealed class FloatTextWindow : ParameterlessWindow
 
     public void ShowUIText(in ecs.FloatTextEvent evt)
     {
-        if (!IsVisible())
+        bool isBehindCamera = CameraManager.Main.WorldToViewport(evt.worldPos).Z < 0;
+        if (!IsVisible() || isBehindCamera)
             return;
         var item = Assets.Reuse(_uiTextTemplate);
         if (item.Transform.Parent != Transform)

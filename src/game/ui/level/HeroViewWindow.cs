@@ -67,7 +67,7 @@ public sealed class HeroView : Component
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
         const float edge = 28;
-        var point = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
+        var point = UI.Canvas.FindPlaceForSign(worldPosition) + offset;
         float most = (UI.Canvas.Size.X - _rect.Rect.Width) / 2 - edge;
         _rect.AnchoredPosition = new(Math.Clamp(point.X, -most, most), point.Y);
     }
