@@ -27,6 +27,15 @@ static class FallRoom
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
+    /// <summary>Directions in which a limp body may tip over, in degrees from the unit's forward direction. The first ones keep it close to its cover.</summary>
+    static readonly float[] LimpTurns = [100, -100, 120, -120, 140, -140, 160, -160];
+
+    /// <summary>Distances from the unit at which a limp body needs room, in metres. Its legs stretch away from the direction of its fall.</summary>
+    static readonly float[] LimpParts = [-0.6f, -0.3f, 0.3f, 0.6f, 0.9f];
+
+    /// <summary>Height and radius of the room that a limp body needs, in metres.</summary>
+    const float LimpHeight = 0.3f, LimpRadius = 0.15f;
+
     /// <summary>Spheres that cover a body and its weapon. Each center is relative to its bone.</summary>
     static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
@@ -73,6 +82,23 @@ static class FallRoom
             var above = (body.Position + body.Forward * (side.Distance + behindEdge)).WithY(body.Position.Y + 1.7f);
             return Physics.Raycast(above, -Vector3.UnitY, out var top, 1.6f, walls) ? top.Point.Y - body.Position.Y : null;
         }
+    }
+
+    /// <summary>Returns the direction in which a limp unit can tip over and lie beside its cover. Straight back if there is no room.</summary>
+    public static Vector3 DirectionBesideCover(Transform body)
+    {
+        var things = ThingsNear(body);
+        bool isInAir = !HasGround(body.Position + Vector3.UnitY * Step, Step);
+        foreach (float turn in LimpTurns)
+        {
+            var direction = body.Forward.Turned(Maths.AngleAxis(turn, Vector3.UnitY));
+            if (Array.TrueForAll(LimpParts, part => HasRoom(body.Position + direction * part + Vector3.UnitY * LimpHeight)))
+                return direction;
+        }
+        return -body.Forward;
+
+        bool HasRoom(Vector3 point) =>
+            things.TrueForAll(thing => Vector3.Distance(thing.ClosestPoint(point), point) > LimpRadius) && (isInAir || HasGround(point, LimpHeight));
     }
 
     static List<Collider> ThingsNear(Transform body)

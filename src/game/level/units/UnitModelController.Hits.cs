@@ -317,6 +317,12 @@ public sealed partial class UnitModelController
         if (delay > 0)
             yield return new WaitSeconds(delay);
         ActiveRagdoll(0);
+        if (_isSit && Unit.Has<ecs.IsPlayerControlTag>())
+        {
+            // The hit would throw him off a boat or a lorry, or under objects behind him.
+            _limp?.Topple(FallRoom.DirectionBesideCover(Transform) * TopplePush);
+            yield break;
+        }
         _ragdoll?.EnableRagdoll(force, Push);
         _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
     }
