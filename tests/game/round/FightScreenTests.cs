@@ -400,6 +400,23 @@ public class FightScreenTests
         driver.Until("the lesson about the plate again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
+    [Fact]
+    public void A_lesson_that_ends_with_its_stage_before_it_can_be_read_comes_again_and_is_not_learned()
+    {
+        using var driver = GameDriver.InFight("yard_3", static () =>
+        {
+            Save.Tutorial.AddCompleted("FirstFight");
+            Save.Tutorial.AddCompleted("Ability");
+        });
+        driver.Until("the lesson", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
+        driver.Wait(0.5f);
+        new ConfQuill { module = "lessons", fn = "lessons.Interrupt" }.Execute().Release();
+        driver.Wait(0.5f);
+        Assert.False(IsLessonShown("Teach/Plate"));
+        Assert.False(Save.Tutorial.IsCompleted("Plate"));
+        driver.Until("the lesson again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
+    }
+
     static void Tell(string name) => Lesson("Tell", name);
 
     static void Lesson(string how, string name)
