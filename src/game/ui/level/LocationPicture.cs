@@ -64,6 +64,8 @@ public sealed class LocationPicture : Component
         _place.Shadows = place.Shadows;
 
         StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
+        if (scene.Transform.Find("PictureStage") is { } own)            // only in scenes where he would stand on water otherwise
+            _stage.Transform.Position = own.Position;
         Places.UpcomingPlaces.Add(_place);
     }
 
