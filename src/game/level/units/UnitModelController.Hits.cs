@@ -18,8 +18,8 @@ public sealed partial class UnitModelController
     /// <summary>Speed of each further push if the killed unit does not lie, in metres per second.</summary>
     const float SecondTopplePush = 3.9f;
 
-    /// <summary>Height of a sitting body's chest above its hips, and the distance at which it can lean on a wall, in metres.</summary>
-    const float ChestHeight = 0.25f, WallReach = 0.6f;
+    /// <summary>Heights above the hips at which a body can lean on a wall or on low cover, and the distance at which it can, in metres.</summary>
+    const float ChestHeight = 0.25f, ThighHeight = -0.1f, WallReach = 0.6f;
 
     /// <summary>Seconds between two checks whether a limp body lies.</summary>
     const float CheckEvery = 0.35f;
@@ -327,11 +327,13 @@ public sealed partial class UnitModelController
         _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
     }
 
-    /// <summary>Returns the direction in which a limp body already leans, or the opposite direction if it leans on a wall.</summary>
+    /// <summary>Returns the direction in which a limp body already leans, or the opposite direction if it leans on a wall or on low cover.</summary>
     static Vector3 WayDown(LimpBody body)
     {
         var lean = body.Lean;
-        return Physics.Raycast(body.Position + Vector3.UnitY * ChestHeight, lean, out _, WallReach, Layers.MaskOf("Wall")) ? -lean : lean;
+        return HasWall(ChestHeight) || HasWall(ThighHeight) ? -lean : lean;
+
+        bool HasWall(float height) => Physics.Raycast(body.Position + Vector3.UnitY * height, lean, out _, WallReach, Layers.MaskOf("Wall"));
     }
 
     string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;
