@@ -381,6 +381,19 @@ public class FightScreenTests
         Assert.True(Save.Tutorial.IsCompleted("Barrel"));
     }
 
+    [Theory]
+    [InlineData("town_5")]
+    [InlineData("snow_5")]
+    public void The_lesson_about_tanks_appears_while_a_tank_can_be_hit(string level)
+    {
+        using var driver = GameDriver.InFight(level, static () =>
+        {
+            foreach (string known in new[] { "FirstFight", "Ability", "Gun" })
+                Save.Tutorial.AddCompleted(known);
+        });
+        driver.Until("the lesson", 40, static () => IsLessonShown("Teach/Tank"), GameDriver.Heal);
+    }
+
     [Fact]
     public void A_lesson_about_an_attack_interrupts_another_one_which_comes_again_later()
     {
