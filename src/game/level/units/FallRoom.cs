@@ -85,13 +85,15 @@ static class FallRoom
     }
 
     /// <summary>Returns the direction in which a limp unit can tip over and lie beside its cover. Straight back if there is no room.</summary>
-    public static Vector3 DirectionBesideCover(Transform body)
+    /// <param name="lean">The direction in which the unit already leans. That side is tried first.</param>
+    public static Vector3 DirectionBesideCover(Transform body, Vector3 lean)
     {
+        float side = Vector3.Dot(lean, body.Right) < 0 ? -1 : 1;
         var things = ThingsNear(body);
         bool isInAir = !HasGround(body.Position + Vector3.UnitY * Step, Step);
         foreach (float turn in LimpTurns)
         {
-            var direction = body.Forward.Turned(Maths.AngleAxis(turn, Vector3.UnitY));
+            var direction = body.Forward.Turned(Maths.AngleAxis(turn * side, Vector3.UnitY));
             if (Array.TrueForAll(LimpParts, part => HasRoom(body.Position + direction * part + Vector3.UnitY * LimpHeight)))
                 return direction;
         }

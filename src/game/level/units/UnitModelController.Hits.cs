@@ -320,7 +320,7 @@ public sealed partial class UnitModelController
         if (_isSit && Unit.Has<ecs.IsPlayerControlTag>())
         {
             // The hit would throw him off a boat or a lorry, or under objects behind him.
-            _limp?.Topple(FallRoom.DirectionBesideCover(Transform) * TopplePush);
+            _limp?.Topple(FallRoom.DirectionBesideCover(Transform, _limp.Lean) * TopplePush / 2);
             yield break;
         }
         _ragdoll?.EnableRagdoll(force, Push);
