@@ -6,7 +6,7 @@ public static partial class CanvasExtensions
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>
         canvas.FromViewport((camera ?? Camera.Main)!.WorldToViewport(worldPosition));
 
-    /// <summary>Returns the canvas position for a sign at a point of the world. If the point is behind the camera, the position is far below the screen.</summary>
+    /// <summary>Returns the canvas position for a sign at a point of the world: far below the screen if the point is behind the camera.</summary>
     public static Vector3 FindPlaceForSign(this Canvas canvas, Vector3 worldPosition)
     {
         var seen = Camera.Main!.WorldToViewport(worldPosition);

@@ -27,7 +27,7 @@ static class FallRoom
     /// <summary>Degrees by which a falling body may turn to find room. Small turns are tried first.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Directions in which a limp body may tip over, in degrees from the unit's forward direction. The first ones keep it close to its cover.</summary>
+    /// <summary>Directions in which a limp body may tip over, in degrees from straight ahead. The first ones keep it close to its cover.</summary>
     static readonly float[] LimpTurns = [100, -100, 120, -120, 140, -140, 160, -160];
 
     /// <summary>Distances from the unit at which a limp body needs room, in metres. Its legs stretch away from the direction of its fall.</summary>
