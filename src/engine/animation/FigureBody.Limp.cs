@@ -9,25 +9,25 @@ public sealed partial class FigureBody
     const float AfterLimp = 0.35f;
 
     /// <summary>The bones of the limp body at the end of its fall.</summary>
-    readonly Place[] _lying = new Place[(int)Bone.Count];
+    readonly BonePlace[] _lying = new BonePlace[(int)Bone.Count];
 
     /// <summary>Seconds until the body has changed completely into its next pose.</summary>
     float _limpLeft;
 
-    readonly record struct Place(Vector3 Position, Quaternion Rotation)
+    readonly record struct BonePlace(Vector3 Position, Quaternion Rotation)
     {
-        public static Place Of(Transform bone) => new(bone.LocalPosition, bone.LocalRotation);
+        public static BonePlace Of(Transform bone) => new(bone.LocalPosition, bone.LocalRotation);
 
-        public Place Blend(Place other, float part) => new(Vector3.Lerp(Position, other.Position, part), Maths.Slerp(Rotation, other.Rotation, part));
+        public BonePlace Blend(BonePlace other, float part) => new(Vector3.Lerp(Position, other.Position, part), Maths.Slerp(Rotation, other.Rotation, part));
 
         /// <summary>Returns this place relative to another one. <see cref="On"/> is the opposite.</summary>
-        public Place From(Place origin)
+        public BonePlace From(BonePlace origin)
         {
             var back = Quaternion.Conjugate(origin.Rotation);
             return new((Position - origin.Position).Turned(back), back * Rotation);
         }
 
-        public Place On(Place origin) => new(origin.Position + Position.Turned(origin.Rotation), origin.Rotation * Rotation);
+        public BonePlace On(BonePlace origin) => new(origin.Position + Position.Turned(origin.Rotation), origin.Rotation * Rotation);
     }
 
     /// <summary>Whether physics moves the bones: see <see cref="LimpBody"/>.</summary>
@@ -41,7 +41,7 @@ public sealed partial class FigureBody
         for (int i = 0; i < _bones.Length; i++)
         {
             (_bones[i].Position, _bones[i].Rotation) = bones[i];
-            _lying[i] = Place.Of(_bones[i]);
+            _lying[i] = BonePlace.Of(_bones[i]);
         }
         (IsLimp, _limpLeft) = (false, AfterLimp);
     }
@@ -53,11 +53,11 @@ public sealed partial class FigureBody
             return;
         _limpLeft -= time;
         float part = 1 - Noise.Step(0, AfterLimp, _limpLeft);
-        var (lying, moving) = (_lying[0], Place.Of(_bones[0]));
+        var (lying, moving) = (_lying[0], BonePlace.Of(_bones[0]));
         var hips = lying.Blend(moving, part);
         for (int i = 0; i < _bones.Length; i++)
         {
-            var now = Place.Of(_bones[i]);
+            var now = BonePlace.Of(_bones[i]);
             now = i == (int)Bone.Weapon ? _lying[i].Blend(now, part) : _lying[i].From(lying).Blend(now.From(moving), part).On(hips);
             (_bones[i].LocalPosition, _bones[i].LocalRotation) = (now.Position, now.Rotation);
         }

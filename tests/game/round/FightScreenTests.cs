@@ -384,7 +384,7 @@ public class FightScreenTests
     [Theory]
     [InlineData("town_5")]
     [InlineData("snow_5")]
-    public void The_lesson_about_tanks_appears_while_a_tank_can_be_hit(string level)
+    public void The_lesson_about_tanks_appears_in_levels_with_vehicles(string level)
     {
         using var driver = GameDriver.InFight(level, static () =>
         {
