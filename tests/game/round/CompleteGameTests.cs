@@ -98,7 +98,7 @@ public class CompleteGameTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
-    /// <summary>In these levels, more enemies can appear than the player has to beat for the first star.</summary>
+    /// <summary>In the first two of these levels, more enemies can appear than the player has to beat for the first star.</summary>
     [Theory]
     [InlineData("yard_6")]
     [InlineData("river_3")]
