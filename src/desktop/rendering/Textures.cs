@@ -8,11 +8,14 @@ static class Textures
 {
     public const int SpriteCount = 8;
 
+    /// <summary>Must be changed when new code would paint other textures. Old ones in the cache are then ignored.</summary>
+    const string Version = "2";
+
     public static uint Detail() => Keep("detail", PaintDetail).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_REPEAT);
 
     public static uint Sprites() => Keep("sprites", PaintSprites).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_CLAMP);
 
-    static Bitmap Keep(string name, Func<Bitmap> paint) => DiskCache.Get(name, [], Bitmap.Read, paint, Bitmap.Write);
+    static Bitmap Keep(string name, Func<Bitmap> paint) => DiskCache.Get(name, [Version], Bitmap.Read, paint, Bitmap.Write);
 
     /// <summary>Paints the wear of surfaces: a cloudy grain in the red channel, stains and scratches in the green channel.</summary>
     static Bitmap PaintDetail() => Bitmap.Paint(512, 512, (x, y) =>
@@ -44,7 +47,7 @@ static class Textures
                 break;
             case SpriteShape.Smoke:
                 float puff = Noise.Layers(u * 2 + 9, v * 2 + 9, 4, 17);
-                strength = 0.9f * Noise.Step(1, 0.2f, radius + 1.1f * (puff - 0.5f));
+                strength = 0.9f * Noise.Step(1, 0.2f, radius + 1.1f * (puff - 0.5f)) * Noise.Step(0, 0.25f, MathF.Min(across, along));
                 light = 0.57f + 0.5f * puff - 0.18f * v;
                 break;
             case SpriteShape.Streak:
