@@ -18,6 +18,12 @@ static class FallRoom
     /// <summary>Smallest depth of a cover on which the upper body can lie, in metres.</summary>
     const float Deep = 0.4f;
 
+    /// <summary>Largest distance between a body and the visible top of the cover on which it lies, in metres.</summary>
+    const float Gap = 0.12f;
+
+    /// <summary>Points below the chest, in metres to the right and from the edge of the cover. Half of them have to touch the cover.</summary>
+    static readonly Vector2[] ChestParts = [new(-0.2f, 0.2f), new(0, 0.2f), new(0.2f, 0.2f), new(-0.2f, 0.3f), new(0, 0.3f), new(0.2f, 0.3f)];
+
     /// <summary>Height of the cover for which the animations "death-cover" and "death-on-cover" were made, and its distance from the unit, in metres.</summary>
     const float CoverHeight = 0.9f, CoverAhead = 0.45f;
 
@@ -73,6 +79,8 @@ static class FallRoom
         if (HeightAt(0.06f) is not (>= LowestCover and <= HighestCover and var height))
             return null;
         bool isDeep = HeightAt(Deep) > height - 0.1f;
+        if (isDeep && !HasVisibleTop())
+            return null;
         var fall = new Fall(isDeep ? "death-on-cover" : "death-cover", Offset: new(0, height - CoverHeight, side.Distance - CoverAhead));
         // A body that lies on a cover overlaps the cover a little, so the check uses half the body's size.
         return IsFree(body, fall, ThingsNear(body), 0.5f) ? fall : null;
@@ -81,6 +89,18 @@ static class FallRoom
         {
             var above = (body.Position + body.Forward * (side.Distance + behindEdge)).WithY(body.Position.Y + 1.7f);
             return Physics.Raycast(above, -Vector3.UnitY, out var top, 1.6f, walls) ? top.Point.Y - body.Position.Y : null;
+        }
+
+        // The colliders of props are boxes. On a prop with a jagged top, such as broken ice, a body would lie in the air.
+        bool HasVisibleTop()
+        {
+            if (side.Collider!.GetComponent<Surface>() == null)
+                return true;
+            var edge = body.Position + body.Forward * side.Distance + Vector3.UnitY * (height + 0.01f);
+            var surfaces = new NearSurfaces();
+            surfaces.Find(edge, Deep);
+            int touching = ChestParts.Count(part => surfaces.Meet(edge + body.Right * part.X + body.Forward * part.Y, -Vector3.UnitY, Gap) != null);
+            return touching >= ChestParts.Length / 2;
         }
     }
 
