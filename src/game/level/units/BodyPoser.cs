@@ -69,13 +69,14 @@ sealed class BodyPoser
 
         new(body => body.IsAtEase && body._idle >= 0 && body.HoldsBow, "~idle", 0.4f),
         new(body => body.IsAtEase && body._idle == 0, "~idle", 0.4f),
-        new(body => body.IsAtEase && body._idle == 1, "~idle-shoulder", 0.4f),
-        new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
+        new(body => body.IsAtEase && body._idle == 1 && !body.Holds(Arms.Short), "~idle-shoulder", 0.4f),
+        new(body => body.IsAtEase && body._idle >= 1, "~idle-check", 0.4f),
         new(body => body.Holds(Arms.None), "carry", 0.28f),
         new(body => body.IsAtEase && body.Holds(Arms.Launcher), "shoulder-ease", 0.28f),
         new(body => body.IsAtEase && body.HoldsBow, "~victory-bow", 0.28f),
         new(body => body.IsAtEase && body._victory == 0 && body.Holds(Arms.Long), "~victory-neck", 0.28f),
         new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
+        new(body => body.IsAtEase && body.Holds(Arms.Short), "~victory-pistol", 0.28f),
         new(body => body.IsAtEase, "~victory", 0.28f),
         new(body => body.Holds(Arms.Blade), "blade-ready", 0.28f),
         new(body => body._state.HoldsWeaponLeft, "stand-left", 0.28f),
@@ -192,7 +193,7 @@ sealed class BodyPoser
         _ => Arms.Long,
     };
 
-    /// <summary>Chooses the animation for a unit that has nothing to do: 0 for "idle", 1 for "idle-shoulder", 2 for "idle-check".</summary>
+    /// <summary>Chooses an animation for waiting: 0 is "idle", 1 is "idle-shoulder" (or "idle-check" with a pistol), 2 is "idle-check".</summary>
     public void Idle(int kind) => _idle = kind;
 
     /// <summary>Plays an animation once. Does nothing if the unit is dead.</summary>
