@@ -9,9 +9,6 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    /// <summary>Sunlight over the image. Hidden for operations (fights outside of the campaign).</summary>
-    [Authored] SceneObject _sun = null!;
-
     ConfSpecialOperation? _operation;
 
     public override int ZOrder => -20;
@@ -51,7 +48,6 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         var (name, scene) = _operation != null ? (_operation.name, _operation.scene) : (LocationToShow.name, LocationPicture.SceneOf(LocationToShow));
         ShowPicture(scene);
         _title.Text = Localization.Translate(name).InCapitals();
-        _sun.SetActive(_operation == null);
         _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
