@@ -114,6 +114,15 @@ public sealed partial class UnitModelController
 
     public void SetWeaponIdle() => SetWeaponAim(false);
 
+    /// <summary>Removes the weapon's shadow, which looks like a stain on the unit's body when the camera is near.</summary>
+    public void HideWeaponShadow()
+    {
+        if (!_gun.IsAlive())
+            return;
+        foreach (var renderer in _gun.GetComponentsInChildren<Renderer>())
+            renderer.CastsShadow = false;
+    }
+
     [NotForScripts]
     public void SetWeaponAim(bool isAim)
     {
