@@ -25,7 +25,8 @@ public sealed class PlayerWindow : ParameterlessWindow
     public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
     {
         _ammoView.Init(weapons, current);
-        SetPlatesDelay(FirstRunSeconds);        // until the player has run to his first cover
+        if (!IsVisible())
+            SetPlatesDelay(FirstRunSeconds);        // until the player has run to his first cover
     }
 
     public void SetWeaponsButtonsActive(bool value) => _ammoView.SetButtonsActive(value);
