@@ -340,7 +340,7 @@ public class LevelObjectTests
     }
 
     [Fact]
-    public void A_player_who_gets_up_in_a_burnt_down_cover_runs_on_and_fire_does_not_grow_stronger()
+    public void A_cover_does_not_burn_down_over_a_fallen_player_and_fire_does_not_grow_stronger()
     {
         using var driver = Play("thing-fire");
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
@@ -348,7 +348,8 @@ public class LevelObjectTests
         GameDriver.Strike(GameDriver.Unit);
         driver.Until("the offer of a second life", 3, static () => GameDriver.Sees("ReviveWindow"));
         var cover = EntityOf("PlayerCover0");
-        driver.Until("the cover has burnt down", 4.5f, () => cover.TryGet(out ecs.Health health) && !health.IsAlive);
+        driver.Wait(4.5f);
+        Assert.False(cover.TryGet(out ecs.Health health) && !health.IsAlive);
         GameEventsService.MakeEvent("Revive_Accept");
         driver.Until("the player is in the next cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover"
             && GameDriver.Unit.Get<ecs.CurrentCover>().Entity == EntityOf("PlayerCover0B"));
