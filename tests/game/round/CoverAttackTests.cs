@@ -69,14 +69,13 @@ public class CoverAttackTests
         using var driver = GameDriver.InFight("yard_2");
         driver.Until("an enemy is in cover", 20, static () => GameDriver.Enemies.Exists(static e => GameDriver.State(e) == "cover"));
         var enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "cover");
-        var vector = (IType)G.VM.types.ResolveNamedByPath("Vector3")!;
         int red = 0, yellow = 0;
         for (int attack = 0; attack < 4; attack++)
         {
             if (attack % 2 == 0)
                 Begin("laser.Aim", enemy.ToVal(G.VM), Val.NewFlt(G.VM, 0.6), Val.NewFlt(G.VM, 0.4));
             else
-                Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, 1));
+                CallOut(seconds: 1);
             float pause = attack == 3 ? 4 : 0.5f;
             for (float seconds = 0; seconds < pause; seconds += driver.Pace)
             {
@@ -88,6 +87,21 @@ public class CoverAttackTests
             }
         }
         Assert.True(red > 0 && yellow > 0, $"{red} frames with a red sign, {yellow} with a yellow one");
+    }
+
+    [Fact]
+    public void A_fallen_player_sees_no_warning_signs()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        static bool HasSign() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
+        CallOut(seconds: 3);
+        driver.Until("a yellow warning sign", 1, HasSign);
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Wait(0.1f);
+        Assert.False(HasSign());
+        CallOut(seconds: 3);                        // a grenade that was thrown before the player fell
+        driver.Wait(0.5f);
+        Assert.False(HasSign());
     }
 
     [Fact]
@@ -103,6 +117,12 @@ public class CoverAttackTests
         driver.Step();
         driver.Step();
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, 0.5f, 0.9f);
+    }
+
+    static void CallOut(float seconds)
+    {
+        var vector = (IType)G.VM.types.ResolveNamedByPath("Vector3")!;
+        Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, seconds));
     }
 
     static void Begin(string function, params Val[] what) =>
