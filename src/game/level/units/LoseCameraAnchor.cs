@@ -88,7 +88,7 @@ public sealed class LoseCameraAnchor : Component
         _hasDirection = false;
         _wanted = Directions[0];
         _untilSearch = 0;
-        _approached = 0;
+        _approached = CameraManager.GetActiveCamera()?.type == EnumCameraType.FIRST_PERSON ? 1 : 0;     // from the unit's own eyes, the camera jumps
         _distance = 1;
         _start = Camera.Main?.Transform.Position ?? Transform.Position;
         Transform.Position = _start;
