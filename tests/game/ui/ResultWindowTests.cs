@@ -105,6 +105,19 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
+    public void The_coins_for_the_tasks_reach_their_counter_only_when_they_have_flown_there()
+    {
+        UI.Show<StockCountersWindow>();
+        uint ofStars = First.star_1_reward + First.star_2_reward;
+        G.Character.Inventory.AddItem(LootSpawn.Create(Money, 50 + ofStars));
+        Win();
+        _stage.Run(2);
+        Assert.Equal("50", TextOf(UI.GetWindow<StockCountersWindow>()!, "Money/Number"));
+        _stage.Run(4);
+        Assert.Equal($"{50 + ofStars}", TextOf(UI.GetWindow<StockCountersWindow>()!, "Money/Number"));
+    }
+
+    [Fact]
     public void Flying_coins_disappear_when_a_window_opens()
     {
         var counters = UI.Show<StockCountersWindow>();

@@ -30,6 +30,14 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
 
     public void SyncCoinsCounter(bool skipAnimation) => SyncCounter(_soulsCounter, skipAnimation);
 
+    /// <summary>Leaves these coins out of the counter until they have flown there, although the player already owns them.</summary>
+    [NotForScripts]
+    public void HoldBackCoins(long amount)
+    {
+        long owned = G.Character.Inventory.GetTotalAmount(_soulsCounter.Stock.id);
+        _soulsCounter.SetCounter((uint)Math.Max(0, owned - amount), skipAnimation: true);
+    }
+
     public void SyncEnergyCounter(bool skipAnimation) => SyncCounter(_energyCounter, skipAnimation);
 
     public void SyncCounter(StockCounter counter, bool skipAnimation)

@@ -81,6 +81,7 @@ public sealed partial class WinWindow : ParameterlessWindow
             (G.TaskTracker.StarOneTask!, _firstTaskResultView), (G.TaskTracker.StarTwoTask!, _secondTaskResultView),
             (G.TaskTracker.StarThirdTask!, _thirdTaskResultView),
         ];
+        counters?.HoldBackCoins(tasks.Sum(row => row.Task.Reward.Amount));
         ShowPin();
         int levelInLocation = ShowPlace(locationId, levelId);
         for (int i = 0; i < tasks.Length; i++)
