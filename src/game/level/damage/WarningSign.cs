@@ -12,6 +12,9 @@ public sealed class WarningSign : Component
     /// <summary>Height of the player's health bar and weapons at the bottom of the screen, in canvas units.</summary>
     const float Plates = 190;
 
+    /// <summary>Whether the sign warns of a blade. In an upright window, the enemy can then stand behind the ability buttons, so they fade.</summary>
+    [Authored] bool _isStrike;
+
     Vector3 _position, _size;
     Renderer _arrows = null!;
 
@@ -28,6 +31,8 @@ public sealed class WarningSign : Component
         Transform.LocalScale = _size;
         if (!_arrows.Enabled || CameraManager.Main is not { } camera)
             return;
+        if (_isStrike && !Canvas.IsWide)
+            UI.GetWindow<BoostersWindow>()?.FadeForStrike();
         float distance = camera.WorldToViewport(Transform.Position).Z;
         if (distance <= 0)
             return;

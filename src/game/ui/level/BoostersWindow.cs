@@ -21,6 +21,9 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     const float AimingAlpha = 0.12f;
 
+    /// <summary>Opacity of the buttons while an enemy strikes with a blade: the player can see the enemy behind them.</summary>
+    const float StrikeAlpha = 0.35f;
+
     /// <summary>Seconds for which the player has to aim before the buttons fade.</summary>
     const float ShortTouch = 0.15f;
     const float FadeSeconds = 0.2f, ReturnSeconds = 0.06f;
@@ -30,6 +33,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     int _shownCharge = -1;
     float _aimingSeconds;
+    bool _isStrike;
 
     public BoosterView AddBoosterView(ProtoAbility config)
     {
@@ -82,14 +86,22 @@ public sealed class BoostersWindow : ParameterlessWindow
             group.GetComponent<Appearance>()!.Delay = delay;
     }
 
+    /// <summary>Makes the buttons more transparent, so that an enemy behind them can be seen. Must be called in each frame of its strike.</summary>
+    [NotForScripts]
+    public void FadeForStrike() => _isStrike = true;
+
     /// <summary>Fades the buttons while the player aims, so that he can see enemies behind them.</summary>
     protected override void OnUpdate()
     {
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true };
         _aimingSeconds = isAiming ? _aimingSeconds + Clock.UnscaledDeltaTime : 0;
         float step = (1 - AimingAlpha) * Clock.UnscaledDeltaTime;
+        float goal = _isStrike ? StrikeAlpha : 1;
+        if (_aimingSeconds > ShortTouch)
+            goal = AimingAlpha;
+        _isStrike = false;
         float alpha = _buttonsGroup.Alpha;
-        alpha = _aimingSeconds > ShortTouch ? MathF.Max(AimingAlpha, alpha - step / FadeSeconds) : MathF.Min(1, alpha + step / ReturnSeconds);
+        alpha = alpha > goal ? MathF.Max(goal, alpha - step / FadeSeconds) : MathF.Min(goal, alpha + step / ReturnSeconds);
         _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = alpha;
     }
 }
