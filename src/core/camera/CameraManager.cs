@@ -80,7 +80,8 @@ public static class CameraManager
 
     public static CameraTargetGroup? GetTargetGroup() => GetTarget().OrNull()?.GetComponent<CameraTargetGroup>();
 
-    public static CameraItem? GetActiveCamera() => Controller.ActiveCamera;
+    /// <summary>Returns null until a camera is activated.</summary>
+    public static CameraItem? GetActiveCamera() => Current.Controller.OrNull()?.ActiveCamera;
 
     public static float GetFollowerSpeed() => Controller.GetFollowerSpeed();
 

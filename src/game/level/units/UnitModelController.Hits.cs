@@ -108,11 +108,10 @@ public sealed partial class UnitModelController
         Parts.IsFullBodyOn = false;
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
-        SetDanger(false);
         if (Unit.Has<ecs.IsPlayerControlTag>())
             _falls.Add(StartRoutine(LightUp()));
-        var color = _materials[0].GetColor(BASE_COLOR);
-        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
+        if (CameraManager.GetActiveCamera()?.type != EnumCameraType.FINISH)         // Havrik dies in the last scene of the fight
+            Darken();
         _hitLight = 1;
         _state.IsGraphStopped = true;
         if (explosiveDeath)
@@ -129,6 +128,14 @@ public sealed partial class UnitModelController
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
         FallDown(data.Force);                   // even if no animation fits: otherwise the dead unit would stay on its feet
+    }
+
+    /// <summary>Makes the body darker, so that the player can tell living enemies from dead ones.</summary>
+    void Darken()
+    {
+        SetDanger(false);
+        var color = _materials[0].GetColor(BASE_COLOR);
+        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
     }
 
     /// <summary>Makes the body fall in a direction that has enough room.</summary>
