@@ -12,7 +12,7 @@ public sealed class WarningSign : Component
     /// <summary>Height of the player's health bar and weapons at the bottom of the screen, in canvas units.</summary>
     const float Plates = 190;
 
-    /// <summary>Whether the sign warns of a blade. In an upright window, the enemy can then stand behind the ability buttons, so they fade.</summary>
+    /// <summary>Whether the attacker comes close. In an upright window, it can then be behind the ability buttons, so they fade.</summary>
     [Authored] bool _isStrike;
 
     Vector3 _position, _size;

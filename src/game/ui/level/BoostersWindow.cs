@@ -21,7 +21,7 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     const float AimingAlpha = 0.12f;
 
-    /// <summary>Opacity of the buttons while an enemy strikes with a blade: the player can see the enemy behind them.</summary>
+    /// <summary>Opacity of the buttons while an enemy strikes from close by: the player can see the enemy behind them.</summary>
     const float StrikeAlpha = 0.35f;
 
     /// <summary>Seconds for which the player has to aim before the buttons fade.</summary>
@@ -90,7 +90,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     [NotForScripts]
     public void FadeForStrike() => _isStrike = true;
 
-    /// <summary>Fades the buttons while the player aims, so that he can see enemies behind them.</summary>
+    /// <summary>Fades the buttons while the player aims or an enemy strikes, so that he can see enemies behind them.</summary>
     protected override void OnUpdate()
     {
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true };
