@@ -222,6 +222,14 @@ public class WorldTests
     }
 
     [Fact]
+    public void A_person_beside_the_corner_of_a_wall_can_walk_behind_the_wall()
+    {
+        using var host = new Host();
+        NavMesh.Current.Add("a wall", new(default, new(0.9f, 0.35f), 0));
+        Assert.True(NavMesh.Current.FindPath(new(1.05f, 0, 0.66f), new(0, 0, 0.71f), []));
+    }
+
+    [Fact]
     public void A_path_leads_around_people_or_through_them_if_there_is_no_room()
     {
         using var host = new Host();

@@ -6,8 +6,12 @@ namespace Korvel.Engine;
 /// <summary>The area that an obstacle covers: a rotated rectangle, and the heights between which the obstacle stands.</summary>
 public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw, float Bottom = 0, float Top = 2)
 {
-    /// <summary>Returns the distance from a point to the rectangle, or 0 if the point is inside.</summary>
-    internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
+    /// <summary>Returns how far all sides have to move outward until the rectangle reaches a point, or a value below 0 if the point is inside.</summary>
+    internal float DistanceTo(Vector2 point)
+    {
+        var outside = Vector2.Abs(ToLocal(point)) - HalfSize;
+        return MathF.Max(outside.X, outside.Y);
+    }
 
     internal Vector2 ToLocal(Vector2 point)
     {
