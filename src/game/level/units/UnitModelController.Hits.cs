@@ -110,7 +110,7 @@ public sealed partial class UnitModelController
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         if (Unit.Has<ecs.IsPlayerControlTag>())
             _falls.Add(StartRoutine(LightUp()));
-        if (CameraManager.GetActiveCamera()?.type != EnumCameraType.FINISH)         // Havrik dies in the last scene of the fight
+        if (CameraManager.GetActiveCamera()?.type != EnumCameraType.FINISH)         // Havrik dies in this last scene, when no enemy is dangerous any more
             Darken();
         _hitLight = 1;
         _state.IsGraphStopped = true;
