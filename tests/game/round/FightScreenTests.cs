@@ -241,6 +241,28 @@ public class FightScreenTests
         static bool Points() => UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<TutorialFinger>().Exists(static finger => finger.Object.ActiveInScene);
     }
 
+    [Fact]
+    public void The_lesson_about_the_medkit_waits_until_the_medkit_would_not_be_wasted()
+    {
+        using var driver = GameDriver.InFight("yard_4", static () => Wear("belt"));
+        float health = 0.9f;
+        for (float seconds = 0; seconds < 20; seconds += GameDriver.Frame)
+        {
+            Assert.False(IsLessonShown("Teach/Medkit"));
+            KeepHurtWithCharge();
+            driver.Step();
+        }
+        health = 0.5f;
+        driver.Until("the lesson", 30, static () => IsLessonShown("Teach/Medkit"), KeepHurtWithCharge);
+
+        void KeepHurtWithCharge()
+        {
+            ref var own = ref GameDriver.Unit.Get<ecs.Health>();
+            own.Current = own.Max * health;
+            GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        }
+    }
+
     [Theory]
     [InlineData(0, 0)]
     [InlineData(-0.25f, 0.3f)]
