@@ -385,6 +385,16 @@ public class LevelObjectTests
         Assert.Equal(1, unit.Get<ecs.Health>().Normalize);
     }
 
+    /// <summary>A medic in the first row would fall before he could revive anybody.</summary>
+    [Fact]
+    public void The_first_medic_hides_behind_all_other_enemies()
+    {
+        using var driver = GameDriver.InFight("river_4");
+        driver.Until("four enemies are in position", 15, static () => GameDriver.Enemies.Count(static enemy => GameDriver.State(enemy) is "cover" or "fire") == 4, GameDriver.Heal);
+        var farthest = GameDriver.Enemies.MaxBy(static enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos));
+        Assert.Equal("@units/medic", farthest.Get<ecs.Unit>().proto!.strid);
+    }
+
     [Fact]
     public void A_medic_revives_nobody_of_an_earlier_stage()
     {
