@@ -385,6 +385,17 @@ public class LevelObjectTests
         Assert.Equal(1, unit.Get<ecs.Health>().Normalize);
     }
 
+    [Fact]
+    public void The_ground_burns_on_when_a_body_in_the_fire_disappears()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        var (enemy, barrel) = (GameDriver.Enemies[0], EntityOf("Barrel0A"));
+        barrel.Get<ecs.TRS>().tfm!.Position = enemy.Get<ecs.TRS>().pos;
+        barrel.Get<ecs.Health>().Current = 0;
+        driver.Until("the body has disappeared", 6, () => !enemy.IsAlive, GameDriver.Heal);
+        Assert.Contains(Scenes.FindAll<ParticleSystem>(), static effect => effect.Name.StartsWith("GroundFire", StringComparison.Ordinal));
+    }
+
     /// <summary>A medic in the first row would fall before he could revive anybody.</summary>
     [Fact]
     public void The_first_medic_hides_behind_all_other_enemies()
