@@ -109,6 +109,17 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
+    [Fact]
+    public void A_grenade_cannot_be_wasted_on_a_boss_who_still_waits_for_his_fight()
+    {
+        using var driver = new GameDriver { Prepare = static () => Wear("vest") };
+        driver.Begin("deep_4");
+        Assert.NotEmpty(GameDriver.Enemies);
+        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        driver.Wait(0.1f);
+        Assert.InRange(Charge(), 40u, 100u);
+    }
+
     /// <summary>The grenade must hit the boss whether the player aims at him or at the containers on which he stands.</summary>
     [Theory]
     [InlineData(0)]
