@@ -15,7 +15,7 @@
 //   - Retain a Val, ValList or FuncPtr if you keep it after the call.
 //
 // How to add a field or method to a script class:
-//   1. Add a line for it to natives.txt, below the line of the class.
+//   1. Add a line for it to natives.txt, at the end of its class.
 //   2. Do one of the following:
 //        - Write a public member of the same name in the C# class, and mark the C# class [ScriptType].
 //        - Write a static method of the same name in a class marked [Natives("Class")]. The method gets the object as its first argument.
