@@ -110,8 +110,10 @@ public sealed partial class UnitModelController
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         if (Unit.Has<ecs.IsPlayerControlTag>())
             _falls.Add(StartRoutine(LightUp()));
-        if (CameraManager.GetActiveCamera()?.type != EnumCameraType.FINISH)         // Havrik dies in this last scene, when no enemy is dangerous any more
-            Darken();
+        if (CameraManager.GetActiveCamera()?.type != EnumCameraType.FINISH)         // Havrik dies in this last scene, and has to stay recognisable
+            SetDanger(false);
+        var color = _materials[0].GetColor(BASE_COLOR);
+        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));          // so that the player can tell living enemies from dead ones
         _hitLight = 1;
         _state.IsGraphStopped = true;
         if (explosiveDeath)
@@ -128,14 +130,6 @@ public sealed partial class UnitModelController
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
         FallDown(data.Force);                   // even if no animation fits: otherwise the dead unit would stay on its feet
-    }
-
-    /// <summary>Makes the body darker, so that the player can tell living enemies from dead ones.</summary>
-    void Darken()
-    {
-        SetDanger(false);
-        var color = _materials[0].GetColor(BASE_COLOR);
-        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
     }
 
     /// <summary>Makes the body fall in a direction that has enough room.</summary>
