@@ -103,13 +103,7 @@ public sealed class SoundTests
         Play(this, tone);
         Assert.Equal(0, After(0.1f).Left, 0.001f);
         _mixer.SetAll(1, isPaused: false);
-        Assert.Equal(one * 5, After(0.05f).Left, 0.01f);            // sounds that last longer than the pause are heard again, but not those that began during it
-
-        _mixer.SetAll(1, isPaused: true);
-        After(0.1f);
-        After(0.5f);
-        _mixer.SetAll(1, isPaused: false);
-        Assert.Equal(0, After(0.05f).Left, 0.001f);                 // sounds that ended during the pause are not heard again
+        Assert.Equal(one * 5, After(0.05f).Left, 0.01f);            // sounds continue after the pause, but not those that began during it
     }
 
     [Fact]

@@ -58,7 +58,7 @@ sealed class Mixer
     float _volume = 1, _wantedVolume = 1, _loudness, _pace = 1, _wantedPace = 1, _dullLeft, _dullRight;
     bool _isPaused;
 
-    /// <summary>True if the sound is off and has faded out. Sounds go on, so that those that end meanwhile are not heard later.</summary>
+    /// <summary>True if the sound is off and has faded out. All sounds are then paused.</summary>
     bool IsSilent => _isPaused && _volume < 0.001f;
 
     public void Play(object owner, SoundData data, float volume, float pitch, bool loops, bool overlapping)
@@ -136,10 +136,13 @@ sealed class Mixer
             music.Clear();
             _pace += (_wantedPace - _pace) * (1 - MathF.Exp(-buffer.Length / 2 / (PaceChange * Synthesizer.Rate)));
             float towards = 1 / (Softness * Synthesizer.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
-            for (int i = _voices.Count - 1; i >= 0; i--)
-                if (!Add(_voices[i].Loops ? music : buffer, _voices[i], 0.5f + 0.5f * _pace))
-                    Remove(i);
-            _now += buffer.Length / 2;
+            if (!IsSilent)
+            {
+                for (int i = _voices.Count - 1; i >= 0; i--)
+                    if (!Add(_voices[i].Loops ? music : buffer, _voices[i], 0.5f + 0.5f * _pace))
+                        Remove(i);
+                _now += buffer.Length / 2;
+            }
             StepBack(music, buffer);
             for (int i = 0; i < buffer.Length; i += 2)
             {
