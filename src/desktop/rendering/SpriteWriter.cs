@@ -175,7 +175,8 @@ sealed class SpriteWriter
             // Smoke near the camera is transparent. When the camera looks down, smoke further away is transparent, too.
             SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),
             SpriteShape.Dust when !recipe.IsFlat => (2, 4),
-            SpriteShape.Flake => (2, 5),        // an empty cartridge close to the camera would look as large as an enemy's head
+            // Near the camera, an empty cartridge would look as large as an enemy's head. Confetti has no Fall, and stays visible.
+            SpriteShape.Flake when recipe.Fall > 0 => (2, 5),
             _ => (0, 0),
         };
     }
