@@ -235,19 +235,22 @@ public class MenuTests
     }
 
     [Fact]
-    public void A_lesson_leads_to_the_free_upgrade_again_when_the_player_comes_back_to_the_arsenal()
+    public void A_lesson_leads_to_the_free_upgrade_again_whenever_the_player_comes_back_to_the_arsenal()
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
         driver.Touch(GameDriver.Pointed!);
-        driver.Wait(1);
-        driver.Press("MainWindow", "Menu/Campaign");
-        driver.Wait(3);
-        Assert.False(GameDriver.Sees("TutorialWindow"));
-        driver.Press("MainWindow", "Menu/Arsenal");
-        driver.Until("the lesson", 3, static () => GameDriver.Pointed != null);
+        for (int visit = 0; visit < 33; visit++)                    // more often than scripts can nest calls
+        {
+            driver.Wait(1);
+            driver.Press("MainWindow", "Menu/Campaign");
+            driver.Wait(3);
+            Assert.False(GameDriver.Sees("TutorialWindow"));
+            driver.Press("MainWindow", "Menu/Arsenal");
+            driver.Until("the lesson", 3, static () => GameDriver.Pointed != null);
+        }
         Assert.Equal(3, driver.FollowLesson());                     // the rifle, "Info" and "Upgrade"
         Assert.True(Save.Tutorial.IsCompleted("FreeImprovement"));
     }
