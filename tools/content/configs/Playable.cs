@@ -263,7 +263,7 @@ public sealed class Playable(DesignData data)
         else if (HasSlot(EnumUnitEquipmentSlot.WEAPON_1) && weapons.Count == 0)
             data.Fault(at, "default_equip", $"{at.Name} has a slot for a weapon, but no weapon");
         else if (onlyForPlayer != null)
-            data.Fault(at, "default_equip", $"only the player can fire {onlyForPlayer.Name}: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
+            data.Fault(at, "default_equip", $"only the player can fire {onlyForPlayer.Name}: others need a weapon with \"script: weapon.Enemy\", \"capacity\", \"fireRate\" and \"reloadTime\"");
         else if (bodies.Count == 0 && parts.Count > 0 && data.IsWhole)
             data.Fault(at, "default_equip", $"{at.Name} has no body: one of these has to be a ProtoUnit");
         else
