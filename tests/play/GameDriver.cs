@@ -174,9 +174,12 @@ sealed partial class GameDriver : IDisposable
         Until("the level", Patience, IsInLevel);
     }
 
+    /// <param name="next">The player's next level: the name of its file in configs/levels.</param>
+    public void BeginOperation(string card, string next = "river_1") => BeginOperation(card, LevelList.NumberOf(next) - 1);
+
     /// <summary>Starts a new game and begins an operation, as if the player had won the first levels.</summary>
     /// <param name="won">How many levels count as won.</param>
-    public void BeginOperation(string card, int won = 18)
+    public void BeginOperation(string card, int won)
     {
         EnterMenu();
         HaveWon(won);

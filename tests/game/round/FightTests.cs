@@ -136,12 +136,12 @@ public class FightTests
     }
 
     [Theory]
-    [InlineData(5, 1 / 6f)]
-    [InlineData(13, 1 / 4f)]
-    public void Even_strong_enemies_leave_the_player_time_to_hide(int level, float most)
+    [InlineData("yard_5", 1 / 6f)]
+    [InlineData("snow_1", 1 / 4f)]
+    public void Even_strong_enemies_leave_the_player_time_to_hide(string level, float most)
     {
         using var driver = new GameDriver();
-        driver.Begin(level, harder: 30);
+        driver.Begin(LevelList.NumberOf(level), harder: 30);
         driver.AwaitEnemies();
         var losses = new List<float>();             // share of the player's health lost in each frame
         for (float seconds = 0; seconds < 40; seconds += GameDriver.Frame)

@@ -62,7 +62,7 @@ public class MenuTests
     public void The_player_is_asked_for_a_rating_once_and_only_on_the_map_after_a_victory()
     {
         using var driver = new GameDriver();
-        driver.Begin(10);
+        driver.Begin("town_4");
         Win(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("ProfileUpWindow", "Take", 20);
@@ -106,7 +106,7 @@ public class MenuTests
         string folder = Directory.CreateTempSubdirectory("menu").FullName;
         using (var driver = new GameDriver(folder))
         {
-            driver.Begin(10);
+            driver.Begin("town_4");
             Win(driver);
         }
         using (var driver = new GameDriver(folder))
@@ -297,7 +297,7 @@ public class MenuTests
     {
         using var driver = new GameDriver();
         CompleteGameTests.Begin(driver);
-        foreach (var level in WorldNavigator.Levels.Take(8))
+        foreach (var level in WorldNavigator.Levels.TakeWhile(static level => level.strid != "@levels/town_3"))
             Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
         Save.Tutorial.AddCompleted("Arsenal");
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());

@@ -74,7 +74,7 @@ public class OperationTests
         using var driver = new GameDriver();
         var counter = new CompleteGameTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
-        driver.BeginOperation("DeadCalm", won: 8);
+        driver.BeginOperation("DeadCalm", next: "town_3");
         uint energy = EnergyHelper.GetCurrentEnergy();
         foreach (string answer in (string[])["Restart", "Ways/Map"])
         {

@@ -323,7 +323,7 @@ public class SavedRewardTests
         uint afterLevel, afterOperation;
         using (var driver = new GameDriver(_folder))
         {
-            driver.Begin(9);
+            driver.Begin("town_3");
             (inLevel, afterLevel) = (CopyFolder(), EnergyHelper.GetCurrentEnergy());
             driver.LeaveForMenu();
             driver.PlayOperation("DeadCalm");

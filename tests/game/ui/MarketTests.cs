@@ -85,7 +85,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((0, 2), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(Helmet)));
         _menu.Transform.Find(Page + "Tabs/All/Tab3")!.GetComponentInChildren<Button>()!.Clicked.Raise();
         Assert.Equal(0, market.ActiveSection);
-        foreach (var level in WorldNavigator.Levels.Take(4))
+        foreach (var level in WorldNavigator.Levels.TakeWhile(static level => level.strid != "@levels/yard_5"))
             Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), level.id, true);
         _menu.Close();
         _stage.Run(0.2f);
