@@ -92,9 +92,6 @@ sealed class BodyPoser
     /// <summary>Animations for attacks without bullets. The animator's parameter "MeleeAttackType" is an index in this list.</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>Animations for deaths. The animator's parameter "Death" is an index in this list. 0 means that the hit decides how the unit falls.</summary>
-    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling", "death-pilot"];
-
     readonly FigureBody _figure;
     readonly Animator _animator;
     readonly BodyState _state;
@@ -236,24 +233,6 @@ sealed class BodyPoser
         _figure.StopUpper();
         if (move.Length > 0)
             _figure.Play(move, 0, 0.06f);
-    }
-
-    /// <summary>Returns the name of the animation that shows the unit's death.</summary>
-    /// <param name="side">Where the hit came from: x is to the right of the body, y is ahead of it.</param>
-    /// <param name="hasWallBehind">True if there is no room to fall backwards.</param>
-    public string DeathFrom(Vector2 side, bool isThrown, bool canHang, bool hasWallBehind)
-    {
-        int wanted = (int)_animator.GetFloat(BodyParameter.Death);
-        if (wanted > 0 && wanted < Deaths.Length)
-            return Deaths[wanted];
-        if (isThrown && !hasWallBehind)
-            return "death-blast";
-        if (canHang)
-            return "death-cover";
-        if (MathF.Abs(side.X) > MathF.Abs(side.Y) * 1.2f)
-            return "death-side";
-        bool fallsForward = side.Y < 0 || hasWallBehind || Dice.Int(0, 3) == 0;
-        return fallsForward ? "death-face" : "death-back";
     }
 
     public void Revive()

@@ -1,7 +1,8 @@
 // The body of a unit. Scripts tell the body what the unit does, and the body chooses a pose. Bullets hit colliders that move with the bones.
 //
 //   UnitModelController.cs             creation, and the work of each frame
-//   UnitModelController.Hits.cs        hits, death and getting up
+//   UnitModelController.Hits.cs        hits
+//   UnitModelController.Falls.cs       death, the fall, and getting up
 //   UnitModelController.Look.cs        colors, outline, layers
 //   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
 //   UnitModelController.Movement.cs    running, covers, other poses
