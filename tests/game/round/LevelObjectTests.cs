@@ -754,6 +754,19 @@ public class LevelObjectTests
         driver.Until("the player runs to the next cover", 3, static () => GameDriver.State(GameDriver.Unit) == "run");
     }
 
+    [Fact]
+    public void The_player_cannot_waste_a_grenade_while_he_runs_after_the_Stacker()
+    {
+        using var driver = new GameDriver { Prepare = static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")) };
+        var boss = MeetStacker(driver).Boss;
+        boss.Get<ecs.Health>().Current = boss.Get<ecs.Health>().Max * 0.3f;
+        driver.Until("the player runs to the next cover", 30, static () => GameDriver.State(GameDriver.Unit) == "run", GameDriver.Heal);
+        GameDriver.Unit.Get<ecs.Stamina>().current = 50;
+        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        driver.Wait(0.1f);
+        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 50u, 60u);
+    }
+
     /// <summary>Begins the level of the Stacker, and waits until the first load hangs beside him.</summary>
     static (Entity Boss, SceneObject Load) MeetStacker(GameDriver driver)
     {
