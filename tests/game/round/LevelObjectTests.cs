@@ -182,9 +182,24 @@ public class LevelObjectTests
         var floor = half.Position;
         Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets fly through the fallen balcony
         driver.Until("the fallen balcony has disappeared", 6, () => !half.Object.ActiveInScene);
-
-        static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
     }
+
+    [Fact]
+    public void A_balcony_falls_apart_even_if_a_body_on_it_disappears_at_that_moment()
+    {
+        using var driver = Play("thing-balcony");
+        driver.Until("an enemy stands on the balcony", 20, static () => GameDriver.Enemies.Exists(IsUp));
+        var enemy = GameDriver.Enemies.Find(IsUp);
+        GameDriver.Strike(enemy);
+        driver.Until("the body fades", 20, () => !enemy.Has<ecs.IsActiveTag>(), GameDriver.Heal);
+        driver.Wait(0.55f);
+        var half = SceneObject.Find("LeftFloor")!;
+        EntityOf("Balcony").Get<ecs.Health>().Current = 0;
+        driver.Until("the body has disappeared", 0.1f, () => !enemy.IsAlive);
+        driver.Until("the fallen balcony has disappeared", 6, () => !half.ActiveInScene);
+    }
+
+    static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
 
     [Fact]
     public void The_player_holds_a_fixed_gun_as_long_as_he_is_in_the_cover_behind_it()
@@ -755,16 +770,28 @@ public class LevelObjectTests
     }
 
     [Fact]
-    public void The_player_cannot_waste_a_grenade_while_he_runs_after_the_Stacker()
+    public void A_player_who_runs_after_the_Stacker_pays_for_a_grenade_in_flight_but_cannot_throw_another()
     {
         using var driver = new GameDriver { Prepare = static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")) };
         var boss = MeetStacker(driver).Boss;
         boss.Get<ecs.Health>().Current = boss.Get<ecs.Health>().Max * 0.3f;
-        driver.Until("the player runs to the next cover", 30, static () => GameDriver.State(GameDriver.Unit) == "run", GameDriver.Heal);
-        GameDriver.Unit.Get<ecs.Stamina>().current = 50;
-        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        driver.Until("the Stacker jumps down", 5, () => GameDriver.State(boss) == "jump", GameDriver.Heal);
+        driver.Wait(1.5f);
+        Throw();
+        driver.Until("the player runs, while the grenade still flies", 0.8f, static () => GameDriver.State(GameDriver.Unit) == "run");
+        driver.Wait(1);
+        Assert.InRange(Charge(), 10u, 20u);
+        Throw();
         driver.Wait(0.1f);
-        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 50u, 60u);
+        Assert.InRange(Charge(), 50u, 60u);
+
+        static uint Charge() => GameDriver.Unit.Get<ecs.Stamina>().current;
+
+        static void Throw()
+        {
+            GameDriver.Unit.Get<ecs.Stamina>().current = 50;
+            GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        }
     }
 
     /// <summary>Begins the level of the Stacker, and waits until the first load hangs beside him.</summary>
