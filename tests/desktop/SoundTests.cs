@@ -100,6 +100,7 @@ public sealed class SoundTests
 
         _mixer.SetAll(1, isPaused: true);
         After(0.25f);
+        After(1);                                                   // longer than the sounds last
         Play(this, tone);
         Assert.Equal(0, After(0.1f).Left, 0.001f);
         _mixer.SetAll(1, isPaused: false);

@@ -1,5 +1,5 @@
 // How a killed unit falls. Its script calls Death, which chooses an animation that fits the hit, and a direction with enough room for it (FallRoom).
-// If there is no room, or if the unit crouches, the body falls limp: physics moves its bones until it lies (LimpBody).
+// If there is no room, if the unit crouches, or if the hit asks for it, the body falls limp: physics moves its bones until it lies (LimpBody).
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
