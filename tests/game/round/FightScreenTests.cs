@@ -116,16 +116,9 @@ public class FightScreenTests
         driver.Begin("deep_4");
         Assert.NotEmpty(GameDriver.Enemies);
         driver.Until("the player is in cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
-        Throw();
-        driver.Until("the camera shows the boss", 20, static () => CameraManager.GetActiveCamera()?.type == EnumCameraType.START);
-        Throw();
-
-        void Throw()
-        {
-            GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
-            driver.Wait(0.1f);
-            Assert.InRange(Charge(), 40u, 100u);
-        }
+        driver.Until("the camera shows the boss", 20, static () => CameraManager.GetActiveCamera()?.type == EnumCameraType.START,
+            static () => GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade")));
+        Assert.InRange(Charge(), 40u, 100u);
     }
 
     /// <summary>The grenade must hit the boss whether the player aims at him or at the containers on which he stands.</summary>

@@ -193,6 +193,7 @@ public class LevelObjectTests
         GameDriver.Strike(enemy);
         driver.Until("the body fades", 20, () => !enemy.Has<ecs.IsActiveTag>(), GameDriver.Heal);
         driver.Wait(0.55f);
+        Assert.True(enemy.IsAlive);
         var half = SceneObject.Find("LeftFloor")!;
         EntityOf("Balcony").Get<ecs.Health>().Current = 0;
         driver.Until("the body has disappeared", 0.1f, () => !enemy.IsAlive);
