@@ -251,6 +251,22 @@ public class LevelObjectTests
         Assert.InRange(SceneObject.Find("Crawler0")!.Transform.Position.Z - second.Position.Z, 2.9f, 3.1f);        // the second vehicle passes in front of the wreck
     }
 
+    /// <summary>As long as the player sees the vehicle, he can destroy it.</summary>
+    [Fact]
+    public void In_a_wide_window_a_convoy_is_not_lost_before_a_vehicle_has_left_the_screen()
+    {
+        using var driver = GameDriver.InFight("snow_5");
+        Host.Current.ScreenSize = new(3440, 1440);
+        var vehicle = SceneObject.Find("Crawler0")!.Transform;
+        float seen = 0;                             // where the vehicle is: 0 is the left edge of the screen, 1 the right edge
+        driver.Until("the level is lost", 60, static () => !GameDriver.Sees("PointAimWindow"), () =>
+        {
+            GameDriver.Heal();
+            seen = Camera.Main!.WorldToViewport(vehicle.Position).X;
+        });
+        Assert.InRange(seen, 1, 1.3f);
+    }
+
     [Fact]
     public void An_explosive_charge_has_a_warning_sign_and_does_not_explode_if_its_sapper_has_fallen()
     {
