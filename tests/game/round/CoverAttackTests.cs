@@ -119,11 +119,22 @@ public class CoverAttackTests
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, 0.5f, 0.9f);
     }
 
-    static void CallOut(float seconds)
+    [Fact]
+    public void The_defeat_window_does_not_name_a_grenade_that_lands_beside_the_fallen_player()
     {
-        var vector = (IType)G.VM.types.ResolveNamedByPath("Vector3")!;
-        Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, seconds));
+        using var driver = GameDriver.InFight("yard_2");
+        var at = GameDriver.Unit.Get<ecs.TRS>().pos;
+        Begin("grenadier.Land", GameDriver.Enemies[0].ToVal(G.VM), PointVal(at + Vector3.UnitZ * 10), PointVal(at), Val.NewStr(G.VM, "Hiding"));
+        driver.Wait(0.5f);
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
+        Assert.Equal(Localization.Translate("Lose/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
+
+    static void CallOut(float seconds) =>
+        Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), PointVal(GameDriver.Unit.Get<ecs.TRS>().pos), Val.NewFlt(G.VM, seconds));
+
+    static Val PointVal(Vector3 point) => Val.NewObj(G.VM, point, (IType)G.VM.types.ResolveNamedByPath("Vector3")!);
 
     static void Begin(string function, params Val[] what) =>
         GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = function.Split('.')[0], fn = function }.Start(what);
