@@ -326,6 +326,24 @@ public class FightTests
         Assert.False(Sound.IsPlaying("rotor"));
     }
 
+    [Theory]
+    [InlineData("yard_4")]          // one of its enemies comes only after the first ones have fallen
+    [InlineData("town_3")]          // has a gate, which opens before the last stage
+    [InlineData("deep_4")]          // has machines, and enemies who come in the middle of the fight
+    public void After_a_defeat_no_enemy_comes_no_gate_opens_and_nothing_explodes(string level)
+    {
+        using var driver = GameDriver.InFight(level);
+        driver.Until("an enemy fires", 60, static () => GameDriver.Sees("PointAimWindow") && GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "fire"), GameDriver.Heal);
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer of a second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Wait(5);
+        int enemies = GameDriver.Enemies.Count;
+        GameEventsService.MakeEvent("Revive_Cancel");
+        driver.Until("the defeat", 1.7f, static () => GameDriver.Sees("LoseWindow"));
+        Assert.Equal(enemies, GameDriver.Enemies.Count);
+        Assert.DoesNotContain(["gate", "whistle", "explosion"], Sound.IsPlaying);
+    }
+
     [Fact]
     public void A_level_is_won_when_the_last_enemy_falls_and_lost_when_the_hostage_falls()
     {
