@@ -133,6 +133,7 @@ public class OperationTests
         GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.Health>().Current = 0;
         driver.Until("the defeat", 10, static () => GameDriver.Sees("LoseWindow"));
         Assert.Equal(Localization.Translate("Operations/HoldTheMast/Rule"), GameDriver.Text("LoseWindow", "Card/Hint"));
+        Assert.Contains(GameDriver.Text("LoseWindow", "Card/Who"), new[] { Localization.Translate("Characters/Gunner"), Localization.Translate("Characters/Heavy") });
     }
 
     [Fact]
