@@ -486,8 +486,11 @@ public class LevelObjectTests
             driver.Hide();
     }
 
-    [Fact]
-    public void A_friend_on_her_knees_gets_up_if_enemies_are_kept_away_and_is_lost_otherwise()
+    /// <summary>If the player falls just after his friend, the defeat window still has to name her.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_friend_on_her_knees_gets_up_if_enemies_are_kept_away_and_is_lost_otherwise(bool playerFallsToo)
     {
         using var driver = new GameDriver(seed: 3);
         Assert.True(driver.Begin("river_2"));
@@ -499,7 +502,12 @@ public class LevelObjectTests
         Assert.Equal(0.5f, friend.Get<ecs.Health>().Normalize, 0.02f);
         driver.Hide();
         friend.Get<ecs.Stamina>().current = 5;
-        driver.Until("the friend is lost, and the level with her", 120, static () => GameDriver.Sees("LoseWindow"), Weaken);
+        driver.Until("the friend is lost", 120, () => GameDriver.State(friend) == "done", Weaken);
+        driver.Wait(0.5f);
+        if (playerFallsToo)
+            GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the defeat", 5, static () => GameDriver.Sees("LoseWindow"));
+        Assert.Equal(Localization.Translate("Characters/Juno"), GameDriver.Text("LoseWindow", "Card/Who"));
 
         bool IsDown() => GameDriver.State(friend) == "down";
 
