@@ -41,6 +41,19 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void Arrows_do_not_point_to_enemies_who_are_still_coming()
+    {
+        using var driver = GameDriver.InFight("yard_5");
+        var arrows = UI.GetWindow<AimPanel>()!.Indicators.IndicatorsContainer;
+        for (float left = 25; left > 0; left -= GameDriver.Frame)
+        {
+            GameDriver.Enemies.FindAll(static enemy => GameDriver.State(enemy) is "cover" or "fire").ForEach(static enemy => GameDriver.Strike(enemy));
+            driver.Step();
+            Assert.Equal(0, arrows.ChildCount);
+        }
+    }
+
+    [Fact]
     public void A_grenade_that_meets_no_enemy_costs_no_charge()
     {
         using var driver = GameDriver.InFight("yard_1", static () => Wear("vest"));
