@@ -134,6 +134,21 @@ public class FightScreenTests
         Assert.InRange(Charge(), 40u, 100u);
     }
 
+    [Fact]
+    public void A_grenade_cannot_be_wasted_while_the_player_gets_up()
+    {
+        using var driver = GameDriver.InFight("snow_2", static () => Wear("charm"));
+        GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Press("ReviveWindow", "Revive");
+        for (float seconds = 0; seconds < 0.5f; seconds += driver.Pace)
+        {
+            GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/cold"));
+            driver.Step();
+        }
+        Assert.InRange(Charge(), 90u, 100u);
+    }
+
     /// <summary>The grenade must hit the boss whether the player aims at him or at the containers on which he stands.</summary>
     [Theory]
     [InlineData(0)]
