@@ -134,6 +134,17 @@ public class FightScreenTests
         Assert.InRange(Charge(), 40u, 100u);
     }
 
+    [Theory]
+    [InlineData("yard_6")]
+    [InlineData("river_5")]
+    [InlineData("deep_4")]
+    public void No_lesson_flashes_up_before_the_camera_introduces_a_boss(string level)
+    {
+        using var driver = new GameDriver { Prepare = static () => Save.Tutorial.AddCompleted("Ability") };
+        driver.Begin(level);
+        driver.Until("the camera shows the boss", 30, static () => GameDriver.Sees("ScreenTouchWindow"), static () => Assert.False(GameDriver.Sees("TutorialWindow")));
+    }
+
     [Fact]
     public void A_grenade_cannot_be_wasted_while_the_player_gets_up()
     {
