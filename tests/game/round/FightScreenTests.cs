@@ -136,6 +136,8 @@ public class FightScreenTests
 
     [Theory]
     [InlineData("yard_6")]
+    [InlineData("town_6")]
+    [InlineData("snow_6")]
     [InlineData("river_5")]
     [InlineData("deep_4")]
     public void No_lesson_flashes_up_before_the_camera_introduces_a_boss(string level)
