@@ -488,8 +488,10 @@ public class FightScreenTests
         driver.Until("the lesson about the plate again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
-    [Fact]
-    public void A_lesson_that_ends_with_its_stage_before_it_can_be_read_comes_again_and_is_not_learned()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_lesson_that_ends_with_its_stage_or_a_fall_before_it_can_be_read_comes_again_and_is_not_learned(bool falls)
     {
         using var driver = GameDriver.InFight("yard_3", static () =>
         {
@@ -498,10 +500,15 @@ public class FightScreenTests
         });
         driver.Until("the lesson", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
         driver.Wait(0.5f);
-        new ConfQuill { module = "lessons", fn = "lessons.Interrupt" }.Execute().Release();
+        if (falls)
+            GameDriver.Strike(GameDriver.Unit);
+        else
+            new ConfQuill { module = "lessons", fn = "lessons.Interrupt" }.Execute().Release();
         driver.Wait(0.5f);
         Assert.False(IsLessonShown("Teach/Plate"));
         Assert.False(Save.Tutorial.IsCompleted("Plate"));
+        if (falls)
+            driver.Press("ReviveWindow", "Revive");
         driver.Until("the lesson again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
