@@ -147,19 +147,34 @@ public class FightScreenTests
         driver.Until("the camera shows the boss", 30, static () => GameDriver.Sees("ScreenTouchWindow"), static () => Assert.False(GameDriver.Sees("TutorialWindow")));
     }
 
-    [Fact]
-    public void A_grenade_cannot_be_wasted_while_the_player_gets_up()
+    [Theory]
+    [InlineData("charm", "cold")]
+    [InlineData("gloves", "breath")]
+    public void No_ability_can_be_wasted_while_the_player_gets_up(string piece, string ability)
     {
-        using var driver = GameDriver.InFight("snow_2", static () => Wear("charm"));
+        using var driver = GameDriver.InFight("snow_2", () => Wear(piece));
         GameDriver.Unit.Get<ecs.Stamina>().current = 100;
         GameDriver.Strike(GameDriver.Unit);
         driver.Press("ReviveWindow", "Revive");
         for (float seconds = 0; seconds < 0.5f; seconds += driver.Pace)
         {
-            GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/cold"));
+            GameDriver.Use(G.Configs.Get<ProtoAbility>($"@abilities/{ability}"));
             driver.Step();
         }
         Assert.InRange(Charge(), 90u, 100u);
+    }
+
+    [Fact]
+    public void The_player_can_hold_his_breath_when_only_a_vehicle_is_left()
+    {
+        using var driver = GameDriver.InFight("snow_5", static () => Wear("gloves"));
+        var vehicle = SceneObject.Find("Crawler0")!.Transform;
+        driver.Until("only the vehicle is left", 30, () => GameDriver.Enemies.Count == 0 && vehicle.Position.X > -3,
+            static () => GameDriver.Enemies.FindAll(static enemy => GameDriver.State(enemy) is "cover" or "fire").ForEach(static enemy => GameDriver.Strike(enemy)));
+        GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/breath"));
+        driver.Wait(0.1f);
+        Assert.InRange(Charge(), 40u, 45u);
     }
 
     /// <summary>The grenade must hit the boss whether the player aims at him or at the containers on which he stands.</summary>
