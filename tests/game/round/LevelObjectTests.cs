@@ -428,6 +428,16 @@ public class LevelObjectTests
         Assert.Contains(Scenes.FindAll<ParticleSystem>(), static effect => effect.Name.StartsWith("GroundFire", StringComparison.Ordinal));
     }
 
+    [Fact]
+    public void A_sentry_who_is_killed_silently_raises_no_alarm()
+    {
+        using var driver = GameDriver.InFight("river_3");
+        driver.Wait(2);
+        GameDriver.Hit(GameDriver.Enemies[^1]);
+        driver.Wait(0.2f);                          // too short for another sentry to notice the body
+        Assert.False(Sound.IsPlaying("alarm"));
+    }
+
     /// <summary>A medic in the first row would fall before he could revive anybody.</summary>
     [Fact]
     public void The_first_medic_hides_behind_all_other_enemies()
@@ -472,6 +482,20 @@ public class LevelObjectTests
         foreach (var enemy in GameDriver.Enemies)
             enemy.Get<ecs.Health>().Current = 0;
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
+    }
+
+    [Fact]
+    public void A_medic_revives_his_companion_even_if_newcomers_take_all_free_covers_meanwhile()
+    {
+        using var driver = Play("thing-medic");
+        driver.Until("the medic and its companion have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
+        driver.Until("the medic's companion falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
+        driver.Hide();
+        driver.Until("the medic runs to its companion", 15, static () => GameDriver.State(GameDriver.Enemies[0]) == "fire");
+        driver.Wait(0.1f);
+        foreach (var cover in new FilterQuery().With<ecs.Cover>().Without<ecs.IsBusyTag>().In(GameDriver.Level))
+            cover.Set(new ecs.IsBusyTag());
+        driver.Until("the companion is up again", 15, static () => GameDriver.Enemies.Count == 2);
     }
 
     static bool IsMedic(Entity enemy) => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic";
