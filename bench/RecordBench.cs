@@ -1,8 +1,8 @@
 // Compares the speed of the game's own record format with that of the package MessagePack.
 using BenchmarkDotNet.Attributes;
-using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using BenchmarkDotNet.Configs;
 using BenchmarkDotNet.Jobs;
+using BenchmarkDotNet.Toolchains.InProcess.Emit;
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Logs;

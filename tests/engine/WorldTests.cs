@@ -1,5 +1,5 @@
-using Korvel.Engine.Entities;
 using Korvel.Engine.Animation;
+using Korvel.Engine.Entities;
 
 namespace Korvel.Engine.Tests;
 

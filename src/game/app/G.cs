@@ -1,7 +1,7 @@
 // The running game: its start, the work of each frame, and saving when the player leaves the game.
+using global::Vosk;
 using Korvel.Settings;
 using Korvel.Vosk.Core.SDK;
-using global::Vosk;
 
 namespace Korvel.Vosk;
 

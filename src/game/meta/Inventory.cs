@@ -214,16 +214,16 @@ public sealed partial class Inventory
     {
         for (int i = 0; i < _slots.Count; i++)
             if (_slots[i].IsReserved())
-                {
-                    _slots[i] = count > 0 ? Item.MakeReserved() : default;
-                    count--;
-                }
+            {
+                _slots[i] = count > 0 ? Item.MakeReserved() : default;
+                count--;
+            }
         for (int i = 0; i < _slots.Count && count > 0; i++)
             if (_slots[i].IsEmpty())
-                {
-                    _slots[i] = Item.MakeReserved();
-                    count--;
-                }
+            {
+                _slots[i] = Item.MakeReserved();
+                count--;
+            }
     }
 
     /// <summary>A saved game with more inventory slots than this is damaged.</summary>

@@ -1,8 +1,8 @@
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Engine;
-using Korvel.Engine.Entities;
 using Korvel.Engine.Animation;
+using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.EntityConversion;

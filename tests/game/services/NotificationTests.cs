@@ -1,9 +1,9 @@
 using System.Globalization;
+using global::Vosk;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Outside;
 using Korvel.Vosk.Remote;
-using global::Vosk;
 using PublishersController = Orvano.Internal.Notifications.NotificationController;
 
 namespace Korvel.Vosk.Tests;
