@@ -3,6 +3,7 @@ using Korvel.Engine;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Outside;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -171,6 +172,26 @@ public class OperationTests
             isFilled = now > clip && frames < 5;    // reloading takes longer than 5 frames, so the head shot has filled the magazine
             clip = now;
         });
+    }
+
+    [Fact]
+    public void The_first_victory_is_announced_even_if_another_lesson_is_on_the_screen()
+    {
+        using var driver = new GameDriver();
+        driver.BeginOperation("DeadCalm");
+        driver.Until("the sixth wave", 200, static () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith("6 / 6", StringComparison.Ordinal), Beat);
+        driver.Until("the last enemy", 60, static () => GameDriver.Text("OperationWindow", "Goal/Progress") == "1", Beat);
+        new ConfQuill { module = "lessons", fn = "lessons.Read" }.Execute(Val.NewStr(G.VM, "Medkit")).Release();
+        driver.Wait(0.5f);
+        Beat();
+        driver.Until("the announcement", 2, static () => GameDriver.Sees("TutorialWindow") && GameDriver.Text("TutorialWindow", "Place/Lesson/Text") == Localization.Translate("Teach/Won"));
+
+        static void Beat()
+        {
+            HealPlayerAndCover();
+            if (GameDriver.Enemies is [var enemy, ..])
+                GameDriver.Strike(enemy);
+        }
     }
 
     /// <summary>Restores the health of the player and of his cover, so that both last until the end of the test.</summary>
