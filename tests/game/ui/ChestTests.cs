@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Engine;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -108,5 +109,24 @@ public sealed class ChestTests : WindowTests
         Assert.True(_stage.Tap(window, "Take"));
         _stage.Run(0.1f);
         Assert.False(UI.IsShowed<ProfileUpWindow>());
+    }
+
+    [Fact]
+    public void Each_new_reward_and_each_new_profile_level_can_be_heard()
+    {
+        var heard = new List<string>();
+        AudioOutput.Current.Heard = heard.Add;
+        var rewards = UI.Prepare<RewardOpenWindow>();
+        rewards.AddItems(LootSpawn.Create((uint)EnumStock.MONEY, 5));
+        rewards.AddItems(LootSpawn.Create((uint)EnumStock.ENERGY, 5));
+        rewards.Show();
+        Assert.Equal(["star"], heard);
+        rewards.Next();
+        Assert.Equal(["star", "star"], heard);
+        rewards.Close();
+
+        heard.Clear();
+        UI.Show<ProfileUpWindow, Character, int>(G.Character, 1);
+        Assert.Equal(["star"], heard);
     }
 }

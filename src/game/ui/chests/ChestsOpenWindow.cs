@@ -85,8 +85,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow, INews
             _chestImage.Sprite = Resources.Load<Sprite>(_chestConf.opened_icon);
         }
         _currentShowItem = CreateItemView(_items[_currentItemIndex], _bigItemView, 0.25f);
-        Sound.SetPitch("star", 1);          // the victory window raises it with each star
-        Sound.PlayOneShot("star");
+        RewardItemView.Ring();
     }
 
     void ShowItems()

@@ -30,6 +30,13 @@ public sealed class RewardItemView : Component
     /// <summary>Enlarges a row of fewer than four items, because the screen has room for four.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
+    /// <summary>Plays the sound of a new reward.</summary>
+    public static void Ring()
+    {
+        Sound.SetPitch("star", 1);          // the victory window raises it with each star
+        Sound.PlayOneShot("star");
+    }
+
     public void SetReward(ConfItemAmount amount) => SetReward(LootSpawn.Create(amount));
 
     public void SetReward(Item item)

@@ -41,6 +41,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
         if (++_currentItemIndex < _items.Count)
         {
             ShowNextItem();
+            RewardItemView.Ring();
             return;
         }
         _currentItemIndex = -1;
@@ -65,6 +66,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow, INews
         _claimButton.Object.SetActive(false);
         _closeButton.OrNull()?.Object.SetActive(true);
         _tipText.OrNull()?.SetActive(false);
+        RewardItemView.Ring();
         if (_items.Count > 1)
             ShowNextItem();
         else

@@ -25,6 +25,7 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
         character.RememberRewardedLevel();
         _rewards.Clear();
         Item.StackItems(loot).ForEach(item => _rewards.AddElement(item));
+        RewardItemView.Ring();
         G.SaveGameState();
     }
 
