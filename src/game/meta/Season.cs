@@ -78,10 +78,12 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        // If a season has started too early because of a wrong clock, it ends now, and the season before it continues.
         if (Saved.IsBackupRunning(now))
         {
-            GiveWhatIsLeft();
+            // If a season has started too early because of a wrong clock, it ends now, and the season before it continues.
+            // A rescheduled season does not end: it only gets its original times back.
+            if (!Saved.IsRescheduled)
+                GiveWhatIsLeft();
             Saved.Restore();
         }
         else if (Saved.StartTimestamp > now)        // the clock was ahead when the current season began
@@ -94,6 +96,7 @@ public sealed class Season
         else if (!Saved.IsActiveState())
         {
             GiveWhatIsLeft();
+            Saved.ForgetOriginalTimes();
             BeginNext(now);
         }
         if (_shown != Shown)

@@ -54,7 +54,15 @@ public sealed class BattlePassSave : IPersistent
             (_progress, _backup) = (_backup, _progress);
     }
 
-    bool IsRescheduled => _backup.id == _progress.id;
+    /// <summary>Whether the current season has got new times because of a wrong clock. The backup then contains its original times.</summary>
+    public bool IsRescheduled => _backup.id == _progress.id;
+
+    /// <summary>Must be called when a season has ended. Otherwise, a rescheduled season would continue at its original time.</summary>
+    public void ForgetOriginalTimes()
+    {
+        if (IsRescheduled)
+            _backup = new() { collected = [] };
+    }
 
     DataBattlePassProgress WithOriginalTimes() => Copy(_progress) with
     {

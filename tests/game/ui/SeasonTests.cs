@@ -78,12 +78,43 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal((50, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/charm/tier_1"))));
     }
 
+    /// <summary>The clock was ahead when the first season began. When the original time of this season comes, it must neither end early nor come back.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(8)]
+    [InlineData(12)]
+    public void After_a_wrong_clock_each_season_comes_only_once(int days)
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.AddExp(15);
+        SetClock(-TimeSpan.FromDays(days));
+        var seen = new List<(uint Season, bool IsActive)>();
+        for (int day = 0; day < 15; day++)
+        {
+            _stage.Run(1.5f);
+            var now = (Save.BattlePass.GetBattlePassId(), Save.BattlePass.IsActiveState());
+            if (seen.LastOrDefault() != now)
+                seen.Add(now);
+            Assert.Equal(seen.Count > 1, Owned.GetTotalAmount(EnumStock.MONEY) > 0);        // given at the end of the first season
+            SetClock(TimeSpan.FromDays(1));
+        }
+        var (first, second) = (IdOf("@battle_passes/cold_harbour"), IdOf("@battle_passes/low_sun"));
+        Assert.Equal([(first, true), (first, false), (second, true)], seen);
+    }
+
     /// <summary>Moves the clock ahead by moving all saved times back.</summary>
     static void SetClock(TimeSpan ahead)
     {
-        Save.BattlePass.RollTimestamp -= ahead;
-        Save.BattlePass.StartTimestamp -= ahead;
-        Save.BattlePass.EndTimestamp -= ahead;
+        var data = new DataGame();
+        Save.BattlePass.Save(data);
+        data.battle_pass_progress = Move(data.battle_pass_progress);
+        data.battle_pass_last = Move(data.battle_pass_last);
+        Save.BattlePass.Load(data);
+
+        DataBattlePassProgress Move(DataBattlePassProgress season) => season with
+        {
+            roll_timestamp = season.roll_timestamp - ahead.Ticks, start_timestamp = season.start_timestamp - ahead.Ticks, end_timestamp = season.end_timestamp - ahead.Ticks,
+        };
     }
 
     [Fact]
