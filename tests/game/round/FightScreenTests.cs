@@ -503,27 +503,32 @@ public class FightScreenTests
         driver.Until("the lesson about the plate again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
+    /// <param name="window">The window in which the player continues after his fall, or null if he does not fall.</param>
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_lesson_that_ends_with_its_stage_or_a_fall_before_it_can_be_read_comes_again_and_is_not_learned(bool falls)
+    [InlineData(null, "")]
+    [InlineData("ReviveWindow", "Revive")]
+    [InlineData("LoseWindow", "Restart")]
+    public void A_lesson_that_ends_with_its_stage_or_a_fall_before_it_can_be_read_comes_again_and_is_not_learned(string? window, string button)
     {
         using var driver = GameDriver.InFight("yard_3", static () =>
         {
             Save.Tutorial.AddCompleted("FirstFight");
             Save.Tutorial.AddCompleted("Ability");
         });
+        if (window == "LoseWindow")
+            new ConfQuill { module = "second_life", fn = "second_life.Refuse" }.Execute().Release();
         driver.Until("the lesson", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
         driver.Wait(0.5f);
-        if (falls)
+        if (window != null)
             GameDriver.Strike(GameDriver.Unit);
         else
             new ConfQuill { module = "lessons", fn = "lessons.Interrupt" }.Execute().Release();
         driver.Wait(0.5f);
         Assert.False(IsLessonShown("Teach/Plate"));
         Assert.False(Save.Tutorial.IsCompleted("Plate"));
-        if (falls)
-            driver.Press("ReviveWindow", "Revive");
+        if (window != null)
+            driver.Press(window, button);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
         driver.Until("the lesson again", 20, static () => IsLessonShown("Teach/Plate"), static () => Tell("Plate"));
     }
 
